@@ -48,7 +48,6 @@ export default {
       resultCount: '{{count}} sounds',
       empty: 'SFX catalog is empty',
       noResults: 'No matching sounds',
-      allCategories: 'All',
       filterByCategory: 'Filter by category',
       refresh: 'Refresh SFX catalog',
       preview: 'Preview',

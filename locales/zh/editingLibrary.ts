@@ -48,7 +48,6 @@ export default {
       resultCount: '{{count}} 个音效',
       empty: '音效目录为空',
       noResults: '没有匹配的音效',
-      allCategories: '全部',
       filterByCategory: '按分类筛选',
       refresh: '刷新音效目录',
       preview: '试听',

@@ -2,7 +2,7 @@ import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import type { CollectDestination } from '../../common/collectors';
 import type { Requester } from '../../platform/desktop';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
-import type { DownloadService } from './jobs';
+import type { DownloadService, PostDownloadService } from './jobs';
 import { biliDownloadService } from './platforms/bilibili';
 import { channelsDownloadService } from './platforms/channels';
 import { douyinDownloadService } from './platforms/douyin';
@@ -11,11 +11,12 @@ import { xhsDownloadService } from './platforms/xhs';
 
 const FAILED = 'Collector failed';
 
+type CollectorChannels = (typeof IPC_CHANNELS)[`${'xhs' | 'douyin' | 'channels' | 'ks' | 'bili'}Download`];
+
 export function registerXhsDownloadHandlers(): void {
-  const { checkReady, collect, start, cancel } = IPC_CHANNELS.xhsDownload;
+  const { collect, start } = IPC_CHANNELS.xhsDownload;
   const service = xhsDownloadService;
-  registerIpcHandlerWithSender(checkReady, checking(service));
-  registerIpcHandler(cancel, cancelling(service));
+  registerCommon(IPC_CHANNELS.xhsDownload, service);
   registerIpcHandlerWithSender(
     collect,
     finding(async (request, window, signal) => ({
@@ -29,16 +30,10 @@ export function registerXhsDownloadHandlers(): void {
 }
 
 export function registerDouyinDownloadHandlers(): void {
-  const { checkReady, collect, start, startLive, cancel } = IPC_CHANNELS.douyinDownload;
+  const { collect, start, startLive } = IPC_CHANNELS.douyinDownload;
   const service = douyinDownloadService;
-  registerIpcHandlerWithSender(checkReady, checking(service));
-  registerIpcHandler(cancel, cancelling(service));
-  registerIpcHandlerWithSender(
-    collect,
-    finding(async (request, window, signal) => ({
-      items: await service.collectItems(request, window, signal),
-    })),
-  );
+  registerCommon(IPC_CHANNELS.douyinDownload, service);
+  registerIpcHandlerWithSender(collect, findingItems(service));
   registerIpcHandlerWithSender(
     start,
     starting(({ items, mode, includeComments }, folder, window) =>
@@ -52,66 +47,58 @@ export function registerDouyinDownloadHandlers(): void {
 }
 
 export function registerChannelsDownloadHandlers(): void {
-  const { checkReady, collect, start, cancel } = IPC_CHANNELS.channelsDownload;
+  const { collect, start } = IPC_CHANNELS.channelsDownload;
   const service = channelsDownloadService;
-  registerIpcHandlerWithSender(checkReady, checking(service));
-  registerIpcHandler(cancel, cancelling(service));
+  registerCommon(IPC_CHANNELS.channelsDownload, service);
   registerIpcHandlerWithSender(
     collect,
     finding((request, window, signal) => service.collectItems(request, window, signal)),
   );
-  registerIpcHandlerWithSender(
-    start,
-    starting(({ items }, folder, window) => service.startUserDirectoryJob(items, folder, window)),
-  );
+  registerIpcHandlerWithSender(start, startingItems(service));
 }
 
 export function registerKsDownloadHandlers(): void {
-  const { checkReady, collect, start, cancel } = IPC_CHANNELS.ksDownload;
-  const service = ksDownloadService;
-  registerIpcHandlerWithSender(checkReady, checking(service));
-  registerIpcHandler(cancel, cancelling(service));
-  registerIpcHandlerWithSender(
-    collect,
-    finding(async (request, window, signal) => ({
-      items: await service.collectItems(request, window, signal),
-    })),
-  );
-  registerIpcHandlerWithSender(
-    start,
-    starting(({ items }, folder, window) => service.startUserDirectoryJob(items, folder, window)),
-  );
+  const { collect, start } = IPC_CHANNELS.ksDownload;
+  registerCommon(IPC_CHANNELS.ksDownload, ksDownloadService);
+  registerIpcHandlerWithSender(collect, findingItems(ksDownloadService));
+  registerIpcHandlerWithSender(start, startingItems(ksDownloadService));
 }
 
 export function registerBiliDownloadHandlers(): void {
-  const { checkReady, collect, start, cancel } = IPC_CHANNELS.biliDownload;
-  const service = biliDownloadService;
-  registerIpcHandlerWithSender(checkReady, checking(service));
-  registerIpcHandler(cancel, cancelling(service));
-  registerIpcHandlerWithSender(
-    collect,
-    finding(async (request, window, signal) => ({
-      items: await service.collectItems(request, window, signal),
-    })),
-  );
-  registerIpcHandlerWithSender(
-    start,
-    starting(({ items }, folder, window) => service.startUserDirectoryJob(items, folder, window)),
-  );
+  const { collect, start } = IPC_CHANNELS.biliDownload;
+  registerCommon(IPC_CHANNELS.biliDownload, biliDownloadService);
+  registerIpcHandlerWithSender(collect, findingItems(biliDownloadService));
+  registerIpcHandlerWithSender(start, startingItems(biliDownloadService));
 }
 
-function checking(service: DownloadService) {
-  return answer(FAILED, async (_: undefined, window: Requester) => {
-    const job = service.takeOver(window);
-    return ipcOk({ ...(await service.checkReady()), ...(job && { job }) });
+/** What every platform answers alike: whether it is ready, and the end of a job. */
+function registerCommon({ checkReady, cancel }: CollectorChannels, service: DownloadService): void {
+  registerIpcHandlerWithSender(
+    checkReady,
+    answer(FAILED, async (_: undefined, window: Requester) => {
+      const job = service.takeOver(window);
+      return ipcOk({ ...(await service.checkReady()), ...(job && { job }) });
+    }),
+  );
+  registerIpcHandler(cancel, ({ jobId }) => {
+    service.cancel(jobId);
+    return ipcOk({ cancelled: true as const });
   });
 }
 
-function cancelling(service: DownloadService) {
-  return ({ jobId }: { jobId: string }) => {
-    service.cancel(jobId);
-    return ipcOk({ cancelled: true as const });
-  };
+function findingItems<Request, Item>(service: {
+  collectItems(request: Request, window: Requester, signal: AbortSignal): Promise<Item[]>;
+}) {
+  return finding(async (request: Request, window, signal) => ({
+    items: await service.collectItems(request, window, signal),
+  }));
+}
+
+function startingItems<Item>(service: PostDownloadService<Item>) {
+  return starting(
+    ({ items }: { items: Item[]; destination: CollectDestination }, folder: string, window: Requester) =>
+      service.startUserDirectoryJob(items, folder, window),
+  );
 }
 
 /** With its window gone, nobody waits for what would be found: the user's browser is left in peace. */

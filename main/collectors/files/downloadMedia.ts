@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { SOCIAL_PLATFORMS, type SocialPlatform } from '../../../common/collectors';
 import { makeFolder, renameWhenFree } from '../../../platform/files';
 import { request, saveBody } from '../../remote';
 import { type PageScriptResult, withPage } from '../browser';
 import { assertNotCancelled } from '../pause';
 import { uniqueFilePath } from './fileNames';
-import { assertHttps } from './mediaAddresses';
+import { assertHttps, assertMediaUrl } from './mediaAddresses';
 
 type MediaKind = 'video' | 'image';
 
@@ -27,6 +28,16 @@ const ANSWER_MS = 30_000;
 const SMALLEST: Record<MediaKind, number> = { video: 10_000, image: 512 };
 const LARGEST_IN_PAGE = 80 * 1024 * 1024;
 const IN_PAGE_MS = 5 * 60_000;
+
+/** A file of a post, in either way; the address comes from a page. */
+export async function downloadPostMedia(
+  platform: SocialPlatform,
+  { url, ...file }: Omit<MediaDownload, 'referer'>,
+): Promise<string> {
+  const { home: referer } = SOCIAL_PLATFORMS[platform];
+  const download = { ...file, url: assertMediaUrl(platform, url), referer };
+  return downloadMediaDirect(download).catch(() => downloadMediaViaBrowser(download));
+}
 
 /** Fetches a file as a browser would, and answers where it lies. */
 export async function downloadMediaDirect(download: MediaDownload): Promise<string> {

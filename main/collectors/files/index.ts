@@ -1,4 +1,9 @@
 export { type DownloadPlace, openDownloadPlace, resolveUserDownloadDir } from './destinations';
-export { downloadMediaDirect, downloadMediaViaBrowser, type MediaDownload } from './downloadMedia';
+export {
+  downloadMediaDirect,
+  downloadMediaViaBrowser,
+  downloadPostMedia,
+  type MediaDownload,
+} from './downloadMedia';
 export { datedName, idName, uniqueFilePath } from './fileNames';
 export { assertMediaUrl, isMediaHost, withHttps } from './mediaAddresses';

@@ -1,4 +1,5 @@
 export { DownloadService, type JobRun, type Listener } from './DownloadService';
+export { PostDownloadService } from './PostDownloadService';
 export {
   type CollectExportRecord,
   downloadRecorded,

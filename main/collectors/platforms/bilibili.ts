@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import {
   type BiliCollectInput,
   type BiliPageItem,
-  type CollectJobResult,
   type CollectReadiness,
   SOCIAL_PLATFORMS,
 } from '../../../common/collectors';
@@ -20,7 +19,7 @@ import {
   idName,
   uniqueFilePath,
 } from '../files';
-import { DownloadService, type JobRun, type Listener } from '../jobs';
+import { type JobRun, type Listener, PostDownloadService } from '../jobs';
 import { assertNotCancelled, pause, randomPauseMs } from '../pause';
 import { clampLimit, expandShareText, reasonOf } from '../reading';
 import {
@@ -44,7 +43,7 @@ const ROWS_OF_A_PAGE = 30;
 const { home, domain } = SOCIAL_PLATFORMS.bilibili;
 
 /** Videos, part by part, in the best quality that the user may have. */
-export class BiliDownloadService extends DownloadService {
+export class BiliDownloadService extends PostDownloadService<BiliPageItem> {
   private readonly ffmpeg = new FfmpegService();
 
   constructor() {
@@ -87,23 +86,7 @@ export class BiliDownloadService extends DownloadService {
     return items.slice(0, limit);
   }
 
-  startUserDirectoryJob(
-    items: readonly BiliPageItem[],
-    directory: string,
-    window?: Listener,
-  ): Promise<string> {
-    return this.startInUserDirectory(directory, window, (run) => this.runJob(items, run), items.length);
-  }
-
-  startProjectJob(
-    items: readonly BiliPageItem[],
-    projectId: string,
-    signal?: AbortSignal,
-  ): Promise<CollectJobResult> {
-    return this.startInProject(projectId, signal, (run) => this.runJob(items, run), items.length);
-  }
-
-  private async runJob(items: readonly BiliPageItem[], run: JobRun): Promise<void> {
+  protected async runJob(items: readonly BiliPageItem[], run: JobRun): Promise<void> {
     const scratch = await mkdtemp(join(tmpdir(), 'tessaloom-bili-'));
     const labelOf = ({ title, page }: BiliPageItem) => `${title} P${page}`;
     try {

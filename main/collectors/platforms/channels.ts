@@ -3,7 +3,6 @@ import type { ChannelsCollectResult } from '../../../bridge';
 import {
   type ChannelsCollectInput,
   type ChannelsItem,
-  type CollectJobResult,
   type CollectReadiness,
   SOCIAL_PLATFORMS,
 } from '../../../common/collectors';
@@ -13,7 +12,7 @@ import { RequestTimeout, request, serviceConfig, trimTrailingSlashes } from '../
 import { translateMain } from '../../requests';
 import { failureText } from '../failureText';
 import { assertMediaUrl, datedName, downloadMediaDirect, idName } from '../files';
-import { DownloadService, type JobRun, type Listener } from '../jobs';
+import { type JobRun, type Listener, PostDownloadService } from '../jobs';
 import { pause, randomPauseMs } from '../pause';
 import { clampLimit, isLink, isoTimeOf, numberIn, recordOf, splitShareText, textIn } from '../reading';
 
@@ -25,7 +24,7 @@ const SHARE_ID = /^(?=.*[A-Za-z])(?=.*\d|.+[A-Z])[\w-]{6,}$/;
 const { home } = SOCIAL_PLATFORMS.channels;
 
 /** Films by their share links, which an outside service resolves. No browser is needed. */
-export class ChannelsDownloadService extends DownloadService {
+export class ChannelsDownloadService extends PostDownloadService<ChannelsItem> {
   constructor() {
     super('channels', 'channels-download');
   }
@@ -72,23 +71,7 @@ export class ChannelsDownloadService extends DownloadService {
     return answer;
   }
 
-  startUserDirectoryJob(
-    items: readonly ChannelsItem[],
-    directory: string,
-    window?: Listener,
-  ): Promise<string> {
-    return this.startInUserDirectory(directory, window, (run) => this.runJob(items, run), items.length);
-  }
-
-  startProjectJob(
-    items: readonly ChannelsItem[],
-    projectId: string,
-    signal?: AbortSignal,
-  ): Promise<CollectJobResult> {
-    return this.startInProject(projectId, signal, (run) => this.runJob(items, run), items.length);
-  }
-
-  private runJob(items: readonly ChannelsItem[], run: JobRun): Promise<void> {
+  protected runJob(items: readonly ChannelsItem[], run: JobRun): Promise<void> {
     const { place, signal } = run;
     return this.downloadEach(items, run, {
       idOf: ({ exportId }) => exportId,

@@ -1,10 +1,9 @@
 import { join } from 'node:path';
-import {
-  type CollectJobResult,
-  type CollectReadiness,
-  type DouyinCollectInput,
-  type DouyinItem,
-  SOCIAL_PLATFORMS,
+import type {
+  CollectJobResult,
+  CollectReadiness,
+  DouyinCollectInput,
+  DouyinItem,
 } from '../../../common/collectors';
 import { messageOf } from '../../../common/errors';
 import { writeFileAtomic } from '../../../platform/files';
@@ -12,15 +11,7 @@ import { recordLiveStream } from '../../media';
 import { translateMain } from '../../requests';
 import { type CollectorPage, checkBrowser, type PageScriptResult, withPage } from '../browser';
 import { failureText } from '../failureText';
-import {
-  assertMediaUrl,
-  datedName,
-  downloadMediaDirect,
-  downloadMediaViaBrowser,
-  idName,
-  isMediaHost,
-  uniqueFilePath,
-} from '../files';
+import { datedName, downloadPostMedia, idName, isMediaHost, uniqueFilePath } from '../files';
 import {
   type CollectExportRecord,
   DownloadService,
@@ -68,7 +59,6 @@ const ALL_COMMENTS_MS = 5 * 60_000;
 const COMMENTS = { include_replies: true, limit: MOST_COMMENTS, count: MOST_COMMENTS, count_reply: 3 };
 const DETAIL_SCRIPT = 'douyin_www_get_aweme_detail.js';
 const META_FOLDER = 'assets/meta/douyin';
-const { home } = SOCIAL_PLATFORMS.douyin;
 
 /** Short films and pictures with their figures and comments, comments alone, and live rooms. */
 export class DouyinDownloadService extends DownloadService {
@@ -202,7 +192,8 @@ export class DouyinDownloadService extends DownloadService {
             author,
             title,
             publishedAt: record.publishedAt,
-            fetch: (url, plannedPath, kind) => downloadMediaItem(url, plannedPath, kind, run.signal),
+            fetch: (url, plannedPath, kind) =>
+              downloadPostMedia('douyin', { url, plannedPath, kind, signal: run.signal }),
           }),
         );
         return paths.length > 0 ? { id: awemeId, title, paths } : undefined;
@@ -216,16 +207,6 @@ export class DouyinDownloadService extends DownloadService {
 }
 
 export const douyinDownloadService = new DouyinDownloadService();
-
-async function downloadMediaItem(
-  address: string,
-  plannedPath: string,
-  kind: 'video' | 'image',
-  signal: AbortSignal,
-): Promise<string> {
-  const download = { url: assertMediaUrl('douyin', address), plannedPath, kind, referer: home, signal };
-  return downloadMediaDirect(download).catch(() => downloadMediaViaBrowser(download));
-}
 
 /** What the user has pasted may be a share text in any of the fields. */
 async function expandInput(input: DouyinCollectInput, signal?: AbortSignal): Promise<DouyinCollectInput> {

@@ -1,5 +1,4 @@
 import {
-  type CollectJobResult,
   type CollectMediaItem,
   type CollectReadiness,
   type KsCollectedItem,
@@ -11,8 +10,8 @@ import { presentFields } from '../../../common/json';
 import { translateMain } from '../../requests';
 import { checkBrowser, type PageScriptResult, withPage } from '../browser';
 import { failureText } from '../failureText';
-import { assertMediaUrl, datedName, downloadMediaDirect, downloadMediaViaBrowser } from '../files';
-import { DownloadService, type JobRun, type Listener } from '../jobs';
+import { datedName, downloadPostMedia } from '../files';
+import { type JobRun, type Listener, PostDownloadService } from '../jobs';
 import {
   clampLimit,
   isLink,
@@ -37,7 +36,7 @@ interface KsLink {
 }
 
 /** Films and sets of pictures by their links. */
-export class KsDownloadService extends DownloadService {
+export class KsDownloadService extends PostDownloadService<KsCollectedItem> {
   constructor() {
     super('kuaishou', 'ks-download');
   }
@@ -79,23 +78,7 @@ export class KsDownloadService extends DownloadService {
     return items;
   }
 
-  startUserDirectoryJob(
-    items: readonly KsCollectedItem[],
-    directory: string,
-    window?: Listener,
-  ): Promise<string> {
-    return this.startInUserDirectory(directory, window, (run) => this.runJob(items, run), items.length);
-  }
-
-  startProjectJob(
-    items: readonly KsCollectedItem[],
-    projectId: string,
-    signal?: AbortSignal,
-  ): Promise<CollectJobResult> {
-    return this.startInProject(projectId, signal, (run) => this.runJob(items, run), items.length);
-  }
-
-  private runJob(items: readonly KsCollectedItem[], run: JobRun): Promise<void> {
+  protected runJob(items: readonly KsCollectedItem[], run: JobRun): Promise<void> {
     return this.downloadEach(items, run, {
       idOf: ({ preview }) => preview.photoId,
       labelOf: ({ preview }) => preview.title,
@@ -181,12 +164,5 @@ async function downloadItemMedia(
   const number = type === 'cover' ? 'cover' : (index ?? position);
   const name = datedName(post, `${number}.${kind === 'video' ? 'mp4' : 'jpg'}`);
   const plannedPath = place.plan(`assets/${kind}s/kuaishou/${name}`, name);
-  const download = {
-    url: assertMediaUrl('kuaishou', url),
-    plannedPath,
-    kind,
-    referer: home,
-    signal,
-  } as const;
-  return place.nameOf(await downloadMediaDirect(download).catch(() => downloadMediaViaBrowser(download)));
+  return place.nameOf(await downloadPostMedia('kuaishou', { url, plannedPath, kind, signal }));
 }

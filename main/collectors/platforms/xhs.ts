@@ -1,22 +1,20 @@
-import {
-  type CollectJobResult,
-  type CollectMediaItem,
-  type CollectReadiness,
-  SOCIAL_PLATFORMS,
-  type XhsCollectRequest,
-  type XhsNote,
+import type {
+  CollectMediaItem,
+  CollectReadiness,
+  XhsCollectRequest,
+  XhsNote,
 } from '../../../common/collectors';
 import { messageOf } from '../../../common/errors';
 import { type CollectorPage, checkBrowser, type PageScriptResult, withPage } from '../browser';
 import { failureText } from '../failureText';
-import { assertMediaUrl, downloadMediaDirect, downloadMediaViaBrowser } from '../files';
+import { downloadPostMedia } from '../files';
 import {
   type CollectExportRecord,
-  DownloadService,
   downloadRecorded,
   type JobRun,
   type Listener,
   type PostDetails,
+  PostDownloadService,
   startRecord,
   writeRecords,
 } from '../jobs';
@@ -48,10 +46,9 @@ const COMMENTS = {
   max_api_pages: 8,
   max_reply_api_pages: 3,
 };
-const { home } = SOCIAL_PLATFORMS.xhs;
 
 /** Notes of pictures or a film, with their figures and comments. */
-export class XhsDownloadService extends DownloadService {
+export class XhsDownloadService extends PostDownloadService<XhsNote> {
   constructor() {
     super('xhs', 'xhs-download');
   }
@@ -79,18 +76,6 @@ export class XhsDownloadService extends DownloadService {
     return request.mode === 'search' ? mapXhsSearchNotes(result, limit) : mapXhsListNotes(result, limit);
   }
 
-  startUserDirectoryJob(notes: readonly XhsNote[], directory: string, window?: Listener): Promise<string> {
-    return this.startInUserDirectory(directory, window, (run) => this.runJob(notes, run), notes.length);
-  }
-
-  startProjectJob(
-    notes: readonly XhsNote[],
-    projectId: string,
-    signal?: AbortSignal,
-  ): Promise<CollectJobResult> {
-    return this.startInProject(projectId, signal, (run) => this.runJob(notes, run), notes.length);
-  }
-
   private async collectLinks(
     linksText: string | undefined,
     limit: number,
@@ -111,7 +96,7 @@ export class XhsDownloadService extends DownloadService {
     return notes;
   }
 
-  private async runJob(notes: readonly XhsNote[], run: JobRun): Promise<void> {
+  protected async runJob(notes: readonly XhsNote[], run: JobRun): Promise<void> {
     const records: CollectExportRecord<XhsNote>[] = [];
     await this.downloadEach(notes, run, {
       idOf: ({ noteId }) => noteId,
@@ -130,7 +115,8 @@ export class XhsDownloadService extends DownloadService {
             author,
             title,
             publishedAt: record.publishedAt ?? note.publishedAt,
-            fetch: (url, plannedPath, kind) => this.downloadMediaItem(url, plannedPath, kind, run.signal),
+            fetch: (url, plannedPath, kind) =>
+              downloadPostMedia('xhs', { url, plannedPath, kind, signal: run.signal }),
           }),
         );
         return paths.length > 0 ? { id: noteId, title, paths } : undefined;
@@ -157,16 +143,6 @@ export class XhsDownloadService extends DownloadService {
         ...(await readComments(page, { note_id, xsec_token, ...COMMENTS })),
       };
     });
-  }
-
-  private async downloadMediaItem(
-    address: string,
-    plannedPath: string,
-    kind: 'video' | 'image',
-    signal: AbortSignal,
-  ): Promise<string> {
-    const download = { url: assertMediaUrl('xhs', address), plannedPath, kind, referer: home, signal };
-    return downloadMediaDirect(download).catch(() => downloadMediaViaBrowser(download));
   }
 }
 

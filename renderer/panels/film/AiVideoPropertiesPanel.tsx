@@ -24,7 +24,7 @@ import {
 } from '../fields';
 import { ImageMentionPromptEditor } from '../fields/mentions/ImageMentionPromptEditor';
 import { renumberMentionsAfterRemoval, stripImageMentions } from '../fields/mentions/mentionText';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { AiVideoModeStage } from './AiVideoModeStage';
 import { FilmResult } from './FilmResult';
@@ -83,9 +83,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         film && (
           <>

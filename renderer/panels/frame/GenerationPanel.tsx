@@ -198,6 +198,17 @@ export function GenerationPanel(props: GenerationPanelProps) {
   );
 }
 
+/** What most nodes call the same among their own texts. */
+export function panelTexts(
+  text: (key: string) => string,
+): Pick<GenerationPanelProps, 'label' | 'placeholder' | 'tabNames'> {
+  return {
+    label: text('properties'),
+    placeholder: text('labelPlaceholder'),
+    tabNames: { prompt: text('prompt'), result: text('result') },
+  };
+}
+
 /** React also hands a panel what happens in its dialogs, though they lie elsewhere on the page. */
 function isOfPanel({ currentTarget, target }: SyntheticEvent): boolean {
   return currentTarget.contains(target as Node);

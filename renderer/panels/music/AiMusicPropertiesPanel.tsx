@@ -13,7 +13,7 @@ import { useTranslation } from '../../language';
 import { roundAndClamp, useSettingsStore } from '../../stores';
 import { Input, Notice, Select, useToastStore } from '../../widgets';
 import { FormLabel, ModelSetting, NumberField, Settings, usePrompt, useTypedField } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';
 import { TypedText } from '../sound/TypedText';
@@ -48,9 +48,7 @@ export function AiMusicPropertiesPanel(props: Music) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         resultAudioPath && (
           <SoundResult

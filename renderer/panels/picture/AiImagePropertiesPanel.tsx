@@ -24,7 +24,7 @@ import {
   useAssetPicker,
   usePrompt,
 } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { PictureView } from './PictureView';
 
@@ -62,9 +62,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         resultImageUrl && (
           <>

@@ -8,7 +8,7 @@ import {
   useCanvasStore,
 } from '../../stores';
 import { ModelSetting, Settings, usePrompt } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SfxRecommendations } from './SfxRecommendations';
 import { SliderSetting } from './SliderSetting';
@@ -57,9 +57,7 @@ export function AiSfxPropertiesPanel(props: NodePanelProps<'aiSfx'>) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         resultAudioPath && (
           <SoundResult

@@ -3,7 +3,8 @@ import { useTranslation } from '../../language';
 import { Button, Dialog, EmptyState, Input, joinClassNames, Notice, Spinner } from '../../widgets';
 import { Pills } from '../fields';
 import { SfxChoices } from './SfxChoices';
-import { ALL_SFX_CATEGORIES, useSfxCatalog } from './useSfxCatalog';
+import { SfxPages } from './SfxPages';
+import { useSfxCatalog } from './useSfxCatalog';
 import './SfxCatalogPickerModal.css';
 
 interface SfxCatalogPickerModalProps {
@@ -18,28 +19,14 @@ interface SfxCatalogPickerModalProps {
 export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCatalogPickerModalProps) {
   const { t } = useTranslation();
   const catalog = useSfxCatalog({ initialQuery });
-  const { query, category, categories, shown, failure, isLoading, page, pageCount, preview } = catalog;
+  const { query, category, categories, shown, failure, isLoading, pageCount, preview } = catalog;
   const searchLabel = t('assets.sfx.searchPlaceholder');
   return (
     <Dialog
       title={t('canvas.aiSfx.catalogPickerTitle')}
       onClose={onClose}
       width={640}
-      footer={
-        pageCount > 1 && (
-          <>
-            <span className="sfx-picker__page tl-figures">
-              {t('canvas.aiSfx.pageInfo', { page: page + 1, totalPages: pageCount, total: shown?.total })}
-            </span>
-            <Button disabled={isLoading || page === 0} onClick={() => catalog.turnTo(page - 1)}>
-              {t('canvas.aiSfx.pagePrev')}
-            </Button>
-            <Button disabled={isLoading || page + 1 >= pageCount} onClick={() => catalog.turnTo(page + 1)}>
-              {t('canvas.aiSfx.pageNext')}
-            </Button>
-          </>
-        )
-      }
+      footer={pageCount > 1 && <SfxPages catalog={catalog} />}
     >
       <div className="sfx-picker">
         <div className="sfx-picker__search">
@@ -55,13 +42,10 @@ export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCat
             {isLoading ? t('common.loading') : shown && t('assets.sfx.resultCount', { count: shown.total })}
           </span>
         </div>
-        {categories.length > 0 && (
+        {categories.length > 1 && (
           <Pills
             label={t('assets.filterByType')}
-            options={[
-              { value: ALL_SFX_CATEGORIES, label: t('assets.sfx.allCategories') },
-              ...categories.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
+            options={categories}
             value={category}
             onChange={catalog.setCategory}
           />

@@ -7,7 +7,7 @@ import { useSettled } from './useSettled';
 import { useSoundPreview } from './useSoundPreview';
 
 export const SFX_CATALOG_PAGE_SIZE = 20;
-export const ALL_SFX_CATEGORIES = 'all';
+const ALL_SFX_CATEGORIES = 'all';
 
 interface Options {
   /** What is looked for at first. */
@@ -22,6 +22,8 @@ interface Page {
   /** From 0. */
   page: number;
 }
+
+export type SfxCatalog = ReturnType<typeof useSfxCatalog>;
 
 /**
  * The sound library a page at a time, searched and by category, for as long as a screen shows it. While a page cannot
@@ -77,11 +79,13 @@ export function useSfxCatalog({ initialQuery = '', pageSize = SFX_CATALOG_PAGE_S
     setQuery,
     category,
     setCategory,
-    /** In their order; empty while they cannot be had. */
-    categories:
-      categories.state === 'ready'
-        ? categories.value.toSorted((one, other) => one.sortOrder - other.sortOrder)
-        : [],
+    /** To choose from, in their order; all of them stand first, and alone while the others cannot be had. */
+    categories: [
+      { value: ALL_SFX_CATEGORIES, label: t('assets.sfx.allCategories') },
+      ...(categories.state === 'ready' ? categories.value : [])
+        .toSorted((one, other) => one.sortOrder - other.sortOrder)
+        .map(({ id, name }) => ({ value: id, label: name })),
+    ],
     /** Nothing until the first page is here. It stays while the next one is on its way, or when that cannot be had. */
     shown,
     /** Why the last request brought nothing. */

@@ -3,7 +3,7 @@ import { missingInput } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { ModelSetting, Pills, Setting, Settings, usePrompt } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SliderSetting } from '../sound/SliderSetting';
 import { SoundResult } from '../sound/SoundResult';
@@ -44,9 +44,7 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         resultAudioPath && (
           <SoundResult

@@ -2,7 +2,7 @@ import { missingInput } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { useTranslation } from '../../language';
 import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';
 import { TypedText } from '../sound/TypedText';
@@ -23,9 +23,7 @@ export function AiVoiceClonePropertiesPanel(props: VoiceClone) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={
         resultAudioPath && (
           <SoundResult

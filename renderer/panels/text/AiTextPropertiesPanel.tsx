@@ -10,7 +10,7 @@ import { SkillSelectorModal } from '../../skills';
 import { loadSkillCatalog, useCanvasStore, useLoaded } from '../../stores';
 import { Button, MarkdownView } from '../../widgets';
 import { ModelSetting, PromptField, Setting, Settings, usePrompt } from '../fields';
-import { GenerationPanel } from '../frame/GenerationPanel';
+import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { WriteDocumentModal } from './WriteDocumentModal';
 import './AiTextPropertiesPanel.css';
@@ -24,9 +24,7 @@ export function AiTextPropertiesPanel(props: NodePanelProps<'aiText'>) {
   return (
     <GenerationPanel
       node={props}
-      label={text('properties')}
-      placeholder={text('labelPlaceholder')}
-      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      {...panelTexts(text)}
       result={data.resultText && <TextResult {...props} />}
       opensWithResult
       action={{

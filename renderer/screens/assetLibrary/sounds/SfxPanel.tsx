@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { messageOf } from '../../../../common/errors';
 import type { SfxCatalogEntry, UserSfxMetadata } from '../../../../common/sounds';
 import { useTranslation } from '../../../language';
-import { ALL_SFX_CATEGORIES, SfxRow, type SfxRowStatus, useSfxCatalog } from '../../../panels';
+import { SfxPages, SfxRow, type SfxRowStatus, useSfxCatalog } from '../../../panels';
 import {
   deleteUserSfxEntry,
   importSfxCatalog,
@@ -36,7 +36,7 @@ interface SfxPanelProps {
 export function SfxPanel({ projectId, onAssetImported }: SfxPanelProps) {
   const { t } = useTranslation();
   const catalog = useSfxCatalog();
-  const { query, category, categories, shown, isLoading, page, pageCount, preview } = catalog;
+  const { query, category, categories, shown, isLoading, pageCount, preview } = catalog;
   const cache = useLoaded('cache', listJianyingSfxCache);
   const hasCache = cache.state === 'ready' && cache.value.success && cache.value.roots.length > 0;
   const [isImporting, setImporting] = useState(false);
@@ -107,10 +107,7 @@ export function SfxPanel({ projectId, onAssetImported }: SfxPanelProps) {
           label={t('assets.filterByType')}
           value={category}
           onChange={catalog.setCategory}
-          tabs={[
-            { value: ALL_SFX_CATEGORIES, label: t('assets.sfx.allCategories') },
-            ...categories.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          tabs={categories}
         />
       </div>
       {reason && <Notice tone="danger">{reason}</Notice>}
@@ -132,15 +129,7 @@ export function SfxPanel({ projectId, onAssetImported }: SfxPanelProps) {
       </div>
       {pageCount > 1 && (
         <footer className="sfx-panel__foot">
-          <span className="tl-figures">
-            {t('canvas.aiSfx.pageInfo', { page: page + 1, totalPages: pageCount, total: shown.total })}
-          </span>
-          <Button disabled={isLoading || page === 0} onClick={() => catalog.turnTo(page - 1)}>
-            {t('canvas.aiSfx.pagePrev')}
-          </Button>
-          <Button disabled={isLoading || page + 1 >= pageCount} onClick={() => catalog.turnTo(page + 1)}>
-            {t('canvas.aiSfx.pageNext')}
-          </Button>
+          <SfxPages catalog={catalog} />
         </footer>
       )}
       {isImporting && (

@@ -1,6 +1,6 @@
 import { useTranslation } from '../../../language';
-import { ALL_SFX_CATEGORIES, Pills, useSfxCatalog } from '../../../panels';
-import { Button, EmptyState } from '../../../widgets';
+import { Pills, SfxPages, useSfxCatalog } from '../../../panels';
+import { EmptyState } from '../../../widgets';
 import { LibraryFoot } from '../LibrarySlots';
 import { LibraryTools } from '../LibraryTools';
 import { LoadState } from '../LoadState';
@@ -14,7 +14,7 @@ const PAGE_SIZE = 15;
 export function SfxBrowser() {
   const { t } = useTranslation();
   const catalog = useSfxCatalog({ pageSize: PAGE_SIZE });
-  const { query, category, categories, shown, failure, isLoading, page, pageCount, preview } = catalog;
+  const { query, category, categories, shown, failure, isLoading, pageCount, preview } = catalog;
   const isWaiting = isLoading ? t('common.loading') : undefined;
   return (
     <>
@@ -31,13 +31,10 @@ export function SfxBrowser() {
         onRefresh={catalog.reload}
       />
       <div className="library-filters">
-        {categories.length > 0 && (
+        {categories.length > 1 && (
           <Pills
             label={t('editingLibrary.sfx.filterByCategory')}
-            options={[
-              { value: ALL_SFX_CATEGORIES, label: t('editingLibrary.sfx.allCategories') },
-              ...categories.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
+            options={categories}
             value={category}
             onChange={catalog.setCategory}
           />
@@ -72,15 +69,7 @@ export function SfxBrowser() {
       </ul>
       {shown && pageCount > 1 && (
         <LibraryFoot>
-          <span className="tl-figures">
-            {t('canvas.aiSfx.pageInfo', { page: page + 1, totalPages: pageCount, total: shown.total })}
-          </span>
-          <Button disabled={isLoading || page === 0} onClick={() => catalog.turnTo(page - 1)}>
-            {t('canvas.aiSfx.pagePrev')}
-          </Button>
-          <Button disabled={isLoading || page + 1 >= pageCount} onClick={() => catalog.turnTo(page + 1)}>
-            {t('canvas.aiSfx.pageNext')}
-          </Button>
+          <SfxPages catalog={catalog} />
         </LibraryFoot>
       )}
     </>
