@@ -5,15 +5,16 @@ import { markdownAsText } from './scripts/markdownAsText';
 /**
  * The toolbar of the editing kit gives way to its window for links. To see whether that is open, the browser would
  * search all of a text at each new line in it. The window stands beside the text.
+ * What can be marked in a chosen picture is named: else the browser looks again at all that is in anything "selected",
+ * and so calls a canvas its nodes.
  */
-const searchBesideText = {
-  postcssPlugin: 'searchBesideText',
+const narrowRules = {
+  postcssPlugin: 'narrowRules',
   Once(root: { walkRules(look: (rule: { selector: string }) => void): void }) {
     root.walkRules((rule) => {
-      rule.selector = rule.selector.replaceAll(
-        '.milkdown:has(.milkdown-link',
-        '.milkdown:has(> .milkdown-link',
-      );
+      rule.selector = rule.selector
+        .replaceAll('.milkdown:has(.milkdown-link', '.milkdown:has(> .milkdown-link')
+        .replace('.selected :not(input)::selection', '.selected :is(img, label, span)::selection');
     });
   },
 };
@@ -23,7 +24,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   plugins: [react(), markdownAsText],
-  css: { postcss: { plugins: [searchBesideText] } },
+  css: { postcss: { plugins: [narrowRules] } },
   build: {
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,

@@ -118,6 +118,7 @@ export const MEMBERS = {
     listSuspendedRuns: ask('chat:listSuspendedRuns'),
     enqueueOrchestratorRun: ask('chat:enqueueOrchestratorRun'),
     estimateContextUsage: ask('chat:estimateContextUsage'),
+    planFilesBehind: ask('chat:planFilesBehind'),
     setForegroundProject: ask('chat:setForegroundProject'),
     getProjectRunStates: askPlain('chat:getProjectRunStates'),
     syncProjectRunState: ask('chat:syncProjectRunState'),

@@ -107,7 +107,7 @@ export async function startMainProcess(): Promise<void> {
   running.push(startBrowserControl(), stopCollectors);
   // Only now: a program started twice in a row is still on its way to its window.
   app.on('second-instance', () => void showMainWindow());
-  app.on('activate', () => void createMainWindow());
+  app.on('activate', () => void showMainWindow());
   // This version works, so the one before it can go.
   updater
     .removeOldVersions()

@@ -57,6 +57,7 @@ export async function startConversation(): Promise<Conversation> {
     getAgent: (id) => runtime.getAgent(id),
     withModels,
     getToolServerTools: listMcpAgentTools,
+    openServerTools,
     describeActiveSkills,
     describeToolServers,
     async checkCanvas(projectId, episodeIdHint) {

@@ -7,7 +7,6 @@ import {
   bootstrapRenderer,
   captureConsole,
   ErrorBoundary,
-  fetchRooms,
   followInputDevice,
   followMedia,
   followSettings,
@@ -20,7 +19,7 @@ import {
   keepTypedSteps,
   RootRouter,
 } from './shell';
-import { Toasts, Tooltips } from './widgets';
+import { fetchLaterParts, Toasts, Tooltips } from './widgets';
 
 void captureConsole();
 const page = document.documentElement;
@@ -49,8 +48,8 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 
 // Two frames: the first draws the interface, the second shows it.
 requestAnimationFrame(() => requestAnimationFrame(removeSplash));
-// The rooms behind the home page come when it stands and has nothing else to do.
-if (!isTool) requestIdleCallback(fetchRooms, { timeout: 3000 });
+// The rooms behind the home page, and the editors in them.
+if (!isTool) fetchLaterParts();
 
 function removeSplash(): void {
   const splash = document.getElementById('tl-splash');

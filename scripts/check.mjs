@@ -6,6 +6,8 @@ import { root, setUp } from './setup.mjs';
 
 setUp({ everything: true });
 buildIfChanged();
+// The tests of the film renderer take that of the program.
+process.env.TEST_COMPOSITOR = join(process.env.TESSALOOM_DIST ?? join(root, 'dist'), 'platform/compositor');
 
 const FOLDERS = ['bridge', 'common', 'locales', 'main', 'platform', 'renderer'];
 

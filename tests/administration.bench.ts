@@ -26,7 +26,7 @@ export async function bench(): Promise<Figure[]> {
   try {
     const [project = ''] = await addProjects(await studio.window(), 'Harbour');
     await studio.quit();
-    fill(doubles.home, project);
+    const gone = fill(doubles.home, project);
     studio = await start();
     const window = await studio.window();
     await window.waitFor('.project-card');
@@ -53,12 +53,13 @@ export async function bench(): Promise<Figure[]> {
       await show('数据存储');
       await show('数据库信息');
     }
-    const talk = await timeUntil(window, 'orchestrator', '.memory-message');
+    const talk = await timeUntil(window, '导演', '.memory-message');
     await window.click('[role="tab"] ::-p-text(AI 诊断日志)');
     const logs = await timeUntil(window, '展开记录列表', '.logs-table tbody tr');
 
     const idle = await longestPause(window, 'nothing');
     const pauses = {
+      'one project': await longestPause(window, 'project', gone),
       orphans: await longestPause(window, 'orphans'),
       snapshots: await longestPause(window, 'snapshots'),
       logs: await longestPause(window, 'logs'),
@@ -85,32 +86,33 @@ export async function bench(): Promise<Figure[]> {
   }
 }
 
-function fill(home: string, project: string): void {
+/** Answers the id of a project that is gone, with half of everything; a quarter is of another one. */
+function fill(home: string, project: string): string {
   const database = openMemoryDatabase(join(home, '.tessaloom/memory.db'));
   const storage = createAgentStorage({ db: database, id: 'filled' });
   const { threads, messages, spans, snapshots } = AGENT_TABLES;
   const series = (count: number) =>
     `WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ${count - 1})`;
   const text = JSON.stringify({ parts: [{ type: 'text', text: '灯塔下，海浪拍打礁石。'.repeat(20) }] });
-  const gone = randomUUID();
+  const [gone, lost] = [randomUUID(), randomUUID()];
+  const owners = [project, lost, gone];
   const run = (sql: string, args: string[]) => void database.execute({ sql, args });
-  // Every second thread is of a project that is gone.
-  const owner = 'CASE i % 2 WHEN 0 THEN ? ELSE ? END';
+  const owner = 'CASE i % 4 WHEN 0 THEN ? WHEN 1 THEN ? ELSE ? END';
   const at = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '-' || (i % 500) || ' hours')";
   run(
     `INSERT INTO ${threads} (id, resourceId, title, createdAt, updatedAt) ${series(THREADS)}
      SELECT ${owner} || '/topic-' || i, ${owner}, '', ${at}, ${at} FROM n`,
-    [project, gone, project, gone],
+    [...owners, ...owners],
   );
   run(
     `INSERT INTO ${messages} (id, thread_id, role, content, createdAt) ${series(MESSAGES)}
      SELECT 'm' || i, ${owner} || '/topic-' || (i % ${THREADS}), 'assistant', ?, ${at} FROM n`,
-    [project, gone, text],
+    [...owners, text],
   );
   run(
     `INSERT INTO ${spans} (spanId, spanType, createdAt, startedAt, endedAt, input, output, resourceId) ${series(LOGS)}
      SELECT 's' || i, 'tool_call', ${at}, ${at}, ${at}, ?, ?, ${owner} FROM n`,
-    [text.repeat(3), text, project, gone],
+    [text.repeat(3), text, ...owners],
   );
   run(
     `INSERT INTO ${snapshots} (workflow_name, run_id, resourceId, snapshot, createdAt, updatedAt) ${series(SNAPSHOTS)}
@@ -124,6 +126,7 @@ function fill(home: string, project: string): void {
   );
   storage.close();
   database.close();
+  return gone;
 }
 
 /** From a press on the text until an element is on the screen, in milliseconds. */
@@ -150,30 +153,36 @@ function timeUntil(window: TestWindow, text: string, selector: string): Promise<
 /** Asks the main process for next to nothing, over and over, while it clears away. */
 function longestPause(
   window: TestWindow,
-  what: 'nothing' | 'orphans' | 'snapshots' | 'logs',
+  what: 'nothing' | 'project' | 'orphans' | 'snapshots' | 'logs',
+  projectId = '',
 ): Promise<number> {
-  return window.evaluate(async (what) => {
-    const { memory, chat } = appBridge;
-    let isDone = false;
-    const cleanup =
-      what === 'orphans'
-        ? memory.cleanupOrphanData()
-        : what === 'snapshots'
-          ? memory.cleanupWorkflowSnapshots({ scope: 'olderThan' })
-          : what === 'logs'
-            ? memory.cleanupSpans({ mode: 'beforeDays', daysAgo: 1 })
-            : new Promise<{ success: true }>((resolve) => setTimeout(resolve, 3000, { success: true }));
-    void cleanup.then(() => {
-      isDone = true;
-    });
-    let longest = 0;
-    while (!isDone) {
-      const asked = performance.now();
-      await chat.getProjectRunStates();
-      longest = Math.max(longest, performance.now() - asked);
-    }
-    const answer = await cleanup;
-    if (!answer.success) throw new Error(answer.error);
-    return longest;
-  }, what);
+  return window.evaluate(
+    async ([what, projectId]) => {
+      const { memory, chat } = appBridge;
+      let isDone = false;
+      const cleanup =
+        what === 'project'
+          ? memory.deleteProject({ projectId })
+          : what === 'orphans'
+            ? memory.cleanupOrphanData()
+            : what === 'snapshots'
+              ? memory.cleanupWorkflowSnapshots({ scope: 'olderThan' })
+              : what === 'logs'
+                ? memory.cleanupSpans({ mode: 'beforeDays', daysAgo: 1 })
+                : new Promise<{ success: true }>((resolve) => setTimeout(resolve, 3000, { success: true }));
+      void cleanup.then(() => {
+        isDone = true;
+      });
+      let longest = 0;
+      while (!isDone) {
+        const asked = performance.now();
+        await chat.getProjectRunStates();
+        longest = Math.max(longest, performance.now() - asked);
+      }
+      const answer = await cleanup;
+      if (!answer.success) throw new Error(answer.error);
+      return longest;
+    },
+    [what, projectId] as const,
+  );
 }

@@ -15,6 +15,7 @@ import { setForegroundProject } from '../main/chat/runs/foregroundProject';
 import { initChatSchema } from '../main/memory';
 import {
   createCommitPlanArtifactTool,
+  createPatchZeravuraruTimelineTool,
   createRepairJsonFileTool,
   createWorkspaceReadFileTool,
   createWriteCanvasJsonTool,
@@ -205,7 +206,10 @@ export class OrchestratorStudio {
           id: 'assetGraphBuilder',
           tools: { write: createWriteCanvasJsonTool() },
         }),
-        videoEditor: studio.agent({ id: 'videoEditor' }),
+        videoEditor: studio.agent({
+          id: 'videoEditor',
+          tools: { retime: createPatchZeravuraruTimelineTool() },
+        }),
       },
     });
   }

@@ -91,7 +91,7 @@ async function scroll(window: TestWindow, clock: Clock, selector: string): Promi
 }
 
 async function type(window: TestWindow, clock: Clock): Promise<number> {
-  await window.click('.cue p');
+  await window.click('.cue__text');
   await window.page.keyboard.press('Enter');
   await window.waitFor('.cue .tl-input');
   const { keyboard } = window.page;

@@ -5,7 +5,7 @@ import type {
   ProjectRunSyncPayload,
   SuspendedRun,
 } from '../../common/chat';
-import type { ProjectType } from '../../common/project';
+import type { PlaceFields, ProjectType } from '../../common/project';
 import type { AdaptationResume } from '../../common/series/adaptation';
 import type { IpcFlat, IpcResult } from '../envelope';
 
@@ -16,9 +16,11 @@ interface ProjectFacts {
   publishPlatform?: string[];
 }
 
-/** A message to the orchestrator. Its ids are the window's own, so that it can show both messages at once. */
-export interface OrchestratorMessage extends ProjectFacts {
-  projectId: string;
+/**
+ * A message to the orchestrator. Its ids are the window's own, so that it can show both messages at once. It is for the
+ * episode that was open when it was sent, however long it waits for its turn.
+ */
+export interface OrchestratorMessage extends ProjectFacts, PlaceFields {
   /** The chat that receives the messages: "topic". */
   stageId: string;
   streamId: string;
@@ -33,8 +35,7 @@ export interface OrchestratorMessage extends ProjectFacts {
 }
 
 /** A message to one agent in the chat of its stage. */
-export interface AgentMessage extends ProjectFacts {
-  projectId: string;
+export interface AgentMessage extends ProjectFacts, PlaceFields {
   stageId: string;
   message: string;
   agentId?: string;
@@ -89,6 +90,8 @@ export interface ChatRequests {
     answer: IpcResult<ProjectRunSyncPayload | null>;
   };
   'chat:estimateContextUsage': { ask: ContextUsageRequest; answer: IpcResult<ContextUsageEstimate> };
+  /** The plan files that were made from an older version of an earlier one. */
+  'chat:planFilesBehind': { ask: PlaceFields; answer: IpcResult<{ files: string[] }> };
 
   // The answers to the three questions. A refused answer leaves the question open.
   'chat:toolApprovalResponse': {

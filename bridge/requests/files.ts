@@ -1,13 +1,15 @@
 import type { AssetType, ProjectAsset } from '../../common/assets';
-import type { DirectoryEntry, DirectoryTreeNode, MarkdownDocumentList } from '../../common/project';
+import type {
+  DirectoryEntry,
+  DirectoryTreeNode,
+  MarkdownDocumentList,
+  NamedPlace,
+  ProjectFile,
+} from '../../common/project';
 import type { IpcResult } from '../envelope';
 
-/** A file of a project, relative to it (to the episode's folder when one is named); without a project an absolute path. */
-interface FileOf {
-  path: string;
-  projectId?: string;
-  episodeId?: string;
-}
+/** A file of a project, relative to the folder of the episode or to its own; without a project an absolute path. */
+type FileOf = ProjectFile | { path: string; projectId?: undefined };
 
 /** A name alone finds the first file of that name; a listed asset's `path`, or its episode, says which one is meant. */
 interface AssetOf {
@@ -47,7 +49,7 @@ export interface FileRequests {
   'file:exists': { ask: FileOf & { remove?: boolean }; answer: IpcResult<{ exists: boolean }> };
   /** Of a project: its exports, or with `recursive` everything. */
   'file:readDir': {
-    ask: Partial<FileOf> & { recursive?: boolean };
+    ask: (NamedPlace | { path: string; projectId?: undefined }) & { recursive?: boolean };
     answer: IpcResult<{ entries: DirectoryEntry[] }>;
   };
   'file:readDirTree': {

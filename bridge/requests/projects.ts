@@ -3,6 +3,7 @@ import type { StageDocument, StageDocumentStatus } from '../../common/pipeline';
 import type {
   CompositionMigrationReport,
   CompositionMigrationScopeEntry,
+  NamedPlace,
   PlaceFields,
   ProjectRecord,
 } from '../../common/project';
@@ -81,7 +82,7 @@ export interface ProjectRequests {
   };
   /** Of an episode: what it has written itself and what the series shares. */
   'pipeline:listStageDocuments': {
-    ask: PlaceFields;
+    ask: NamedPlace;
     answer: IpcResult<StageDocumentEntry[]>;
   };
   'pipeline:markStageStale': {

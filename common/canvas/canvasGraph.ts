@@ -34,6 +34,30 @@ export function indexById<Item extends { id: string }>(items: Item[]): Map<strin
   return new Map(items.map((item) => [item.id, item]));
 }
 
+/** Where links lead to from each node. */
+export function targetsOf(
+  edges: readonly Pick<GraphEdge, 'source' | 'target'>[],
+): ReadonlyMap<string, readonly string[]> {
+  const targets = new Map<string, string[]>();
+  for (const { source, target } of edges) {
+    const known = targets.get(source);
+    if (known) known.push(target);
+    else targets.set(source, [target]);
+  }
+  return targets;
+}
+
+/** These nodes, and all that links lead on to. */
+export function followLinks(
+  starts: readonly string[],
+  targets: ReturnType<typeof targetsOf>,
+): ReadonlySet<string> {
+  const reached = new Set(starts);
+  // The set grows while it is gone through.
+  for (const id of reached) for (const next of targets.get(id) ?? []) reached.add(next);
+  return reached;
+}
+
 /** The shots of a storyboard node in normal form; entries without an id of their own are skipped. */
 export function collectStoryboardShots(node: GraphNode): StoryboardShot[] {
   const shots = node.type === 'storyboard' ? node.data?.shots : undefined;

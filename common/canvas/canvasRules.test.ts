@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeStoryboardShot } from '../storyboard';
+import { emptyShot, normalizeStoryboardShot } from '../storyboard';
 import {
   appendToCanvasDocument,
   formatCanvasValidationErrors,
@@ -49,6 +49,10 @@ test('normal form fills what is missing and keeps the rest', () => {
       { id: 'edge-a-b', sourceHandle: 'source', targetHandle: 'target', markerEnd: { type: 'arrowclosed' } },
     ],
   });
+});
+
+test('a shot that the user has just added is no fault', () => {
+  expect(check({ nodes: [node('storyboard', { shots: [emptyShot(1)] })], edges: [] }).errors).toEqual([]);
 });
 
 test("media without a size get the project's frame", () => {

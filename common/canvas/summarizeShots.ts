@@ -2,11 +2,14 @@ import {
   collectCanvasEdges,
   collectCanvasNodes,
   collectStoryboardShots,
+  followLinks,
   type GraphNode,
   indexById,
+  targetsOf,
 } from './canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
 import { findOutdated } from './nodes/madeFrom';
+import { findUnused } from './nodes/unused';
 
 /** What a user calls that which a node makes. */
 export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';
@@ -42,23 +45,23 @@ export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): Shot
   const edges = collectCanvasEdges(canvas.edges);
   const byId = indexById(nodes);
   const outdated = findOutdated(canvas);
-  const left = new Set(nodes.filter((node) => outdated.has(node.id) || isToBeMade(node)).map(({ id }) => id));
+  const unused = findUnused(canvas);
+  const toMake = nodes.filter((node) => outdated.has(node.id) || (isToBeMade(node) && !unused.has(node.id)));
+  const left = new Set(toMake.map(({ id }) => id));
   const take = (ids: Iterable<string>) =>
     [...ids].flatMap((id) => {
       const type = byId.get(id)?.type;
       return left.delete(id) && isAiNodeType(type) ? [MEDIUM_NAMES[type]] : [];
     });
 
-  const targets = new Map<string, string[]>();
-  for (const { source, target } of edges) targets.set(source, [...(targets.get(source) ?? []), target]);
+  const targets = targetsOf(edges);
   const shots = nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard).map(({ id, description, scene, duration }): ShotSummary => {
       const isOfShot = ({ source, sourceHandle }: (typeof edges)[number]) =>
         source === storyboard.id && sourceHandle === `shot-${id}`;
-      // The set grows while it is gone through.
-      const reached = new Set(edges.filter(isOfShot).map(({ target }) => target));
-      for (const at of reached) for (const next of targets.get(at) ?? []) reached.add(next);
-      return { title: description || scene || id, seconds: duration || undefined, makes: take(reached) };
+      const first = edges.filter(isOfShot).map(({ target }) => target);
+      const makes = take(followLinks(first, targets));
+      return { title: description || scene || id, seconds: duration || undefined, makes };
     }),
   );
   const others = take([...left]);

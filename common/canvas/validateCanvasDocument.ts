@@ -118,8 +118,13 @@ export function checkStoryboardShots({ nodes }: CanvasEnvelope): CanvasValidatio
         ),
       ];
     }
-    return shots.flatMap((shot, index) => validateStoryboardShot(shot, `${path}[${index}]`));
+    return shots.flatMap((shot, index) => validateStoryboardShot(withShotType(shot), `${path}[${index}]`));
   });
+}
+
+/** Whoever adds a shot by hand may leave its size open. */
+function withShotType(shot: unknown): unknown {
+  return isPlainObject(shot) && shot.shotType === '' ? { ...shot, shotType: 'A-roll' } : shot;
 }
 
 export function checkCanvasNodeData(

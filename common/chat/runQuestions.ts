@@ -1,4 +1,4 @@
-import type { ShotSummary } from '../canvas';
+import type { ShotSummary, WordChange } from '../canvas';
 import type { PlanPrimitiveId } from '../storyboard';
 
 // The three ways in which a run stops for the user.
@@ -47,6 +47,13 @@ export interface StageApprovalRequest {
   nodeCount?: number;
   edgeCount?: number;
   shots?: ShotSummary[];
+  /** What it says otherwise than before. */
+  changes?: CanvasChange[];
+}
+
+export interface CanvasChange extends WordChange {
+  /** The user himself had written what stood there. */
+  isByUser?: true;
 }
 
 export interface StageApprovalAnswer {

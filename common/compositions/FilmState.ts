@@ -1,3 +1,5 @@
+import type { ShotKey } from '../canvas';
+
 /**
  * How near the film is: nothing cut; a canvas that has changed since the cut was made from it; a cut that no film shows
  * as it stands; or a film of it.
@@ -18,4 +20,6 @@ export interface FilmState {
     /** Of both, those whose last order may be paid for already: only the user may order them again, on the canvas. */
     unanswered: number;
   };
+  /** The shots that the user has added, and nothing is laid out for yet. */
+  bareShots: ShotKey[];
 }

@@ -4,3 +4,4 @@ export type * from './FilmState';
 export * from './fonts';
 export { isUntouchedComposition } from './isUntouchedComposition';
 export * from './LintResult';
+export * from './nextGeneration';

@@ -21,9 +21,14 @@ const CANONICAL_IDS = {
 
 export type AgentId = (typeof CANONICAL_IDS)[keyof typeof CANONICAL_IDS];
 
-/** The canonical id of an agent named in any of its ways; an unknown name is the researcher's. */
+/** The canonical id of an agent named in any of its ways. */
+export function findAgentId(name: string): AgentId | undefined {
+  return ownValue<AgentId>(CANONICAL_IDS, name);
+}
+
+/** The same for where there must be one: an unknown name is the researcher's. */
 export function normalizeAgentId(id: string): AgentId {
-  return ownValue<AgentId>(CANONICAL_IDS, id) ?? 'researcher';
+  return findAgentId(id) ?? 'researcher';
 }
 
 /** Whether a tool call is a delegation: "agent-viralWriter". */

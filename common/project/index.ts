@@ -1,5 +1,12 @@
 export type { CompositionMigrationReport, CompositionMigrationScopeEntry } from './compositionMigration';
-export { documentPath, documentPlace, SERIES_ROOT_FILES } from './documentPlace';
+export {
+  documentPath,
+  documentPlace,
+  type ProjectFile,
+  pathInProject,
+  projectFile,
+  SERIES_ROOT_FILES,
+} from './documentPlace';
 export * from './files';
 export { normalizeComplianceList, normalizePublishPlatforms, PUBLISH_PLATFORMS } from './lists';
 export {
@@ -10,11 +17,14 @@ export {
 export {
   belongsTo,
   episodeOf,
+  type NamedPlace,
+  nodeKey,
   type Place,
   type PlaceFields,
   placeAtWork,
   placeFields,
   placeKey,
+  placeNamed,
   placeOf,
   wholeSeries,
 } from './place';

@@ -15,6 +15,15 @@ export interface PlaceFields {
   episodeId?: string;
 }
 
+/**
+ * The same where nothing may be left out, as in requests for files: `undefined` stands for the project's own folder, and
+ * must be said.
+ */
+export interface NamedPlace {
+  projectId: string;
+  episodeId: string | undefined;
+}
+
 export function wholeSeries(projectId: string): Place {
   return { scope: 'series', projectId };
 }
@@ -31,10 +40,10 @@ export function placeOf(project: SeriesFields & { id: string }, episodeId?: stri
   return { scope: 'episode', projectId: project.id, episodeId: atWork };
 }
 
-/** What is worked on in a project; a series that has no episodes yet is worked on as a whole. */
-export function placeAtWork(project: SeriesFields & { id: string }): Place {
-  const isWhole = isSeriesWorkspace(project) && !resolveRoutableEpisodeId(project);
-  return isWhole ? wholeSeries(project.id) : placeOf(project);
+/** The same for what needs no episode: a series that has none yet is worked on as a whole. */
+export function placeAtWork(project: SeriesFields & { id: string }, episodeId?: string): Place {
+  const isWhole = isSeriesWorkspace(project) && !episodeId && !resolveRoutableEpisodeId(project);
+  return isWhole ? wholeSeries(project.id) : placeOf(project, episodeId);
 }
 
 export function episodeOf(place: Place | undefined): string | undefined {
@@ -47,12 +56,20 @@ export function belongsTo(place: PlaceFields, { projectId, episodeId }: Partial<
 }
 
 /** A place as channels and stored records hold it. */
-export function placeFields(place: Place): PlaceFields {
-  const episodeId = episodeOf(place);
-  return { projectId: place.projectId, ...(episodeId && { episodeId }) };
+export function placeFields(place: Place): NamedPlace {
+  return { projectId: place.projectId, episodeId: episodeOf(place) };
+}
+
+export function placeNamed({ projectId, episodeId }: NamedPlace): Place {
+  return episodeId ? { scope: 'episode', projectId, episodeId } : wholeSeries(projectId);
 }
 
 /** Tells places apart, as the key of a lock or a map. */
-export function placeKey(place: Place): string {
-  return place.scope === 'single' ? place.projectId : `${place.projectId}/${episodeOf(place) ?? ''}`;
+export function placeKey({ projectId, episodeId = '' }: PlaceFields): string {
+  return `${projectId}/${episodeId}`;
+}
+
+/** The same for the nodes of canvases: those of a copied episode have the ids of the first. */
+export function nodeKey(node: PlaceFields & { nodeId?: string }): string {
+  return `${placeKey(node)}/${node.nodeId ?? ''}`;
 }

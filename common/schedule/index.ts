@@ -1,3 +1,3 @@
 export type * from './ScheduledTask';
-export { DEFAULT_SUMMARY_CONFIG, DEFAULT_SUMMARY_CRON, DEFAULT_SUMMARY_PROMPT } from './summaryDefaults';
+export { DEFAULT_SUMMARY_CONFIG, DEFAULT_SUMMARY_CRON } from './summaryDefaults';
 export { CRON_FIELDS, type CronCheck, nextCronRunAt, validateCronExpression } from './validateCronExpression';

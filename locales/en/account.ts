@@ -50,6 +50,7 @@ export default {
       hosted: 'Hosted',
       manual: 'Manual',
     },
+    overview: 'Overview',
     usage: {
       trend: 'Usage · last 7 days',
       byModel: 'Usage by model',

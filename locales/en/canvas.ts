@@ -4,6 +4,10 @@ export default {
       mark: 'Changed since',
       hint: 'Its text or pictures have changed since it was made. Generate it again to update it',
     },
+    unused: {
+      mark: 'Shot removed',
+      hint: 'Its shot was removed, so the film does not use it. Link it to another shot to use it, or delete it',
+    },
     mediumOfOthers: '"{{address}}" is not part of this project. Add it to the assets of this project first',
     noProject: 'No project selected',
     noProjectDesc: 'Open a project to view the storyboard canvas.',

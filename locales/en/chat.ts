@@ -112,6 +112,8 @@ export default {
       confirmStart: 'Start',
       confirmBody:
         'This will start batch asset generation (images, videos, audio, etc.) and may take several minutes. Continue?',
+      confirmSome:
+        'Media to be made: {{count}}. The others stay as they are, and the film is cut anew. Continue?',
       textOnly:
         'Cloud storage is not available, so the video model cannot fetch the first frames: videos will be made from text alone, and people and places may not look like the pictures. Sign in in the settings first, then start.',
       starting: 'Starting…',
@@ -119,10 +121,10 @@ export default {
       resumeGenerate: 'Go on generating',
       completed: 'Generated',
       making: '{{done}} of {{total}} media made. The cut follows by itself.',
-      missing: '{{missing}} media are still to be made. Only these will be made',
-      outdated: '{{outdated}} media were changed after they were made. Only these will be made again',
+      missing: 'Still to be made: {{missing}}. Nothing else will be made',
+      outdated: 'Changed since they were made: {{outdated}}. Nothing else will be made again',
       unanswered:
-        '{{unanswered}} orders had no answer and may be paid for. To make them again, use the canvas.',
+        'Orders without an answer: {{unanswered}}. They may be paid for. To make them again, use the canvas.',
       startCut: 'Start editing',
       generateMissing: 'Make what is missing',
       generateOutdated: 'Update media',
@@ -225,6 +227,30 @@ export default {
       sound: 'Sound',
       music: 'Music',
       text: 'Text',
+    },
+    changes: {
+      own: 'Replaces what you wrote yourself: {{names}}',
+      others: 'Changes: {{names}}',
+      more: ' and others, {{count}} in all',
+      and: ', ',
+      shot: 'Shot {{number}}',
+      fields: {
+        new: 'new',
+        gone: 'removed',
+        prompt: 'prompt',
+        text: 'text',
+        content: 'content',
+        caption: 'style',
+        lyrics: 'lyrics',
+        scriptText: 'dialogue',
+        voice: 'voice',
+        duration: 'length',
+        scene: 'scene',
+        description: 'description',
+        dialogue: 'line',
+        cameraMovement: 'camera',
+        shotType: 'shot size',
+      },
     },
     stageApproval: {
       readOn: 'Read all of it',

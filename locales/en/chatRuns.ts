@@ -22,6 +22,8 @@ export default {
       'These nodes could not be generated. To try again, use their own buttons on the canvas:',
     projectMissing: 'The project does not exist.',
     canvasNotReady: 'canvas.json is not ready yet, so the assets cannot be generated.',
+    canvasFaulty:
+      'The canvas does not fit the storyboard, so nothing can be made yet. Say “repair the canvas” in the talk, then press again.',
     alreadyGenerating: 'The assets are being generated already.',
   },
 };

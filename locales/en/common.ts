@@ -34,6 +34,11 @@ export default {
     downloading: 'Downloading…',
     error: 'Something went wrong',
     loadFailed: 'Failed to load. Please try again.',
+    elapsed: {
+      hours: '{{hours}}h{{minutes}}m{{seconds}}s',
+      minutes: '{{minutes}}m{{seconds}}s',
+      seconds: '{{seconds}}s',
+    },
   },
   waitingToQuit: 'Waiting for {{count}} paid result(s), a minute at most. The studio then quits by itself',
   failures: {

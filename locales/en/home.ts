@@ -7,6 +7,7 @@ export default {
     promptMaster: 'Prompt Master',
     videoVudeziBatch: 'Video Vudezi Batch',
     videoVudeziSynthesis: 'Video Vudezi Synthesis',
+    videoVudeziBrief: 'Video Vudezi Brief Synthesis',
     imageReversePrompt: 'Image Reverse Prompt',
   },
   homeBanner: {

@@ -120,6 +120,13 @@ export default {
       discover: 'Discover',
     },
     dailyReports: {
+      untitled: 'Inspiration report',
+      nothingNew: 'No new RSS articles in this period.',
+      prompt: `You curate information for others. Write a structured daily report in English from the following list of RSS articles:
+- Group them by theme and list the key points
+- Mark the 3-5 that are worth reading in full, and say why
+- Keep it brief, for a quick look
+- Use Markdown`,
       unread: 'Unread',
       empty: 'No daily reports yet. Configure a scheduled task to generate them automatically.',
       selectHint: 'Select a report on the left to view details',

@@ -38,6 +38,7 @@ export default {
   mediaTasks: {
     title: 'Media Tasks',
     empty: 'No media tasks yet',
+    hasBrief: 'brief',
     filters: {
       label: 'Task filters',
       status: 'Status',

@@ -73,7 +73,13 @@ export default {
       behind: 'The canvas has changed since the cut',
       behindHint: 'Press “Start editing” to bring the changes into the film.',
       cutAgain: 'Start editing',
+      planBehind: 'The plan has changed, and later files still follow the old one',
+      syncPlan: 'Update the rest',
+      bareShots: 'New shots without media: {{count}}',
+      layOut: 'Add media nodes',
       notCut: 'Nothing is cut yet: this would render an empty template.',
+      notInCut:
+        'The cut does not hold all of the canvas yet. To have the rest in the film, cancel and press “{{step}}” first.',
     },
     agentsAtWork: 'Agents at work — {{agent}}…',
     agentsThinking: 'thinking',

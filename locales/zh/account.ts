@@ -50,6 +50,7 @@ export default {
       hosted: '托管中',
       manual: '手动配置',
     },
+    overview: '概览',
     usage: {
       trend: '用量趋势 · 近 7 天',
       byModel: '模型用量分布',

@@ -4,6 +4,10 @@ export default {
       mark: '内容已改',
       hint: '文字或画面在生成之后改过，重新生成后更新',
     },
+    unused: {
+      mark: '镜头已删除',
+      hint: '所属镜头已删除，影片不会用到它。连到别的镜头就能继续使用，不需要可以删除',
+    },
     mediumOfOthers: '“{{address}}” 不在本项目中。请先把它添加到本项目的素材，再生成',
     noProject: '未选择项目',
     noProjectDesc: '打开一个项目，即可查看分镜画布。',

@@ -19,6 +19,7 @@ export default {
     nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',
     projectMissing: '项目不存在',
     canvasNotReady: 'canvas.json 尚未就绪，无法启动资产生成',
+    canvasFaulty: '画布和分镜对不上，还不能开始生成。在对话里说“修复画布”，改好后再点一次。',
     alreadyGenerating: '资产生成工作流已在运行中',
   },
 };

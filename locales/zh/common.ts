@@ -34,6 +34,11 @@ export default {
     downloading: '下载中…',
     error: '操作失败',
     loadFailed: '加载失败，请重试',
+    elapsed: {
+      hours: '{{hours}}时{{minutes}}分{{seconds}}秒',
+      minutes: '{{minutes}}分{{seconds}}秒',
+      seconds: '{{seconds}}秒',
+    },
   },
   waitingToQuit: '正在等待 {{count}} 个已下单的生成返回结果，最多一分钟，之后自动退出',
   failures: {

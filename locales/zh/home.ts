@@ -7,6 +7,7 @@ export default {
     promptMaster: '提示词大师',
     videoVudeziBatch: '拉片批量分析',
     videoVudeziSynthesis: '拉片报告合成',
+    videoVudeziBrief: '拉片结构整理',
     imageReversePrompt: '图片反推提示词',
   },
   homeBanner: {

@@ -120,6 +120,13 @@ export default {
       discover: '发现',
     },
     dailyReports: {
+      untitled: '灵感日报',
+      nothingNew: '本周期内没有新的 RSS 文章。',
+      prompt: `你是一位信息策展助手。请根据以下 RSS 文章列表，生成一份结构化的中文日报：
+- 按主题聚类，列出要点
+- 标注值得深入阅读的 3-5 条并说明理由
+- 语气简洁，适合快速浏览
+- 使用 Markdown 格式`,
       unread: '未读',
       empty: '暂无日报，配置定时任务后将自动生成',
       selectHint: '在左侧选择一份日报查看详情',

@@ -38,6 +38,7 @@ export default {
   mediaTasks: {
     title: '媒体任务',
     empty: '暂无媒体任务',
+    hasBrief: '含 brief',
     filters: {
       label: '任务筛选',
       status: '状态',

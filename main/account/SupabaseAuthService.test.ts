@@ -81,12 +81,18 @@ test('a backend that lets everybody wait for nothing is left alone for half a mi
   expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
 });
 
-test('a renewed session counts also when the disk does not take it', async () => {
+test('a renewed session counts also when the disk does not take it, and is stored once there is room', async () => {
   await signIn();
+  const spent = await storedToken();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(secretStore, 'storeKey').mockRejectedValueOnce(new Error('disk full'));
   expect((await new SupabaseAuthService().getCurrentSession()).loggedIn).toBe(true);
   expect(warn).toHaveBeenCalledOnce();
+  expect(await storedToken()).toBe(spent);
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await expect.poll(storedToken).not.toBe(spent);
   vi.restoreAllMocks();
 });
 

@@ -21,6 +21,7 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 /** A backend that fails later than this has made everybody wait, and is left alone for a while. */
 const SLOW_FAILURE_MS = 1000;
 const PAUSE_MS = 30_000;
+const STORE_AGAIN_MS = 10_000;
 const REFRESH_FAILED = 'Failed to refresh Supabase session';
 
 type Refreshed = { user: AccountUser; accessToken: string };
@@ -106,7 +107,7 @@ export class SupabaseAuthService {
     const stored = this.keep(data);
     // Before waiting: whatever others keep of the old account must be gone when they meet the new one.
     this.tellListeners();
-    await stored;
+    await stored.catch(warnUnstored);
     return { user: toAccountUser(data.user) };
   }
 
@@ -177,9 +178,7 @@ export class SupabaseAuthService {
     if (era !== this.era) return null;
     if (data?.user) {
       // The session is good for this run, whether or not the disk takes it.
-      await this.keep(data).catch((failure) =>
-        console.warn('[account] The renewed session is not stored:', messageOf(failure)),
-      );
+      await this.keep(data).catch(warnUnstored);
       return { user: toAccountUser(data.user), accessToken: data.access_token };
     }
     this.lastSessionRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
@@ -198,8 +197,21 @@ export class SupabaseAuthService {
     this.lastSessionRefreshError = undefined;
     this.isOutOfReach = false;
     this.renewInTime();
-    // Both at once, so that a sign-out in the meantime deletes both.
-    await Promise.all([this.persistSession(session), this.persistUser(toAccountUser(session.user!))]);
+    await this.persist(session);
+  }
+
+  /** Goes on trying, on a full disk: the token that lies there is spent, and would end the session with the program. */
+  private async persist(session: HostedSession): Promise<void> {
+    try {
+      // Both at once, so that a sign-out in the meantime deletes both.
+      await Promise.all([this.persistSession(session), this.persistUser(toAccountUser(session.user!))]);
+    } catch (error) {
+      const again = () => {
+        if (this.session === session) this.persist(session).catch(() => undefined);
+      };
+      setTimeout(again, STORE_AGAIN_MS).unref();
+      throw error;
+    }
   }
 
   private async persistSession({ refresh_token: refreshToken }: HostedSession): Promise<void> {
@@ -245,6 +257,10 @@ export class SupabaseAuthService {
     this.renewal = setTimeout(renew, Math.min(Math.max(wait, 30_000), LONGEST_TIMER_MS));
     this.renewal.unref();
   }
+}
+
+function warnUnstored(failure: unknown): void {
+  console.warn('[account] The session is not stored yet:', messageOf(failure));
 }
 
 function nowInSeconds(): number {

@@ -1,7 +1,7 @@
-import { lstat, mkdir } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { Requester } from '../../platform/desktop';
-import { withKeyedLock } from '../../platform/files';
+import { makeFolder, withKeyedLock } from '../../platform/files';
 
 interface Written {
   /** What it was made of. */
@@ -24,7 +24,7 @@ export function exportBesideOthers(
   exportsOf.set(requester, written);
   const { dir, name, ext } = parse(target);
   return withKeyedLock(`exports to ${dir}`, async () => {
-    await mkdir(dir, { recursive: true });
+    await makeFolder(dir);
     for (let count = 1; ; count++) {
       const path = count === 1 ? target : join(dir, `${name}_${count}${ext}`);
       const own = written.get(path);

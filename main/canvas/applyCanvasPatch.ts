@@ -4,23 +4,32 @@ import {
   type CanvasValidationIssue,
   countNodes,
   findAddedIssues,
-  findNewLines,
+  followShots,
+  keepUserWords,
+  markUnused,
   parseCanvasDocument,
+  rememberWords,
+  type WordChange,
+  withoutRemovedRows,
 } from '../../common/canvas';
 import { locateCanvas, withCanvasLock } from '../projects';
+import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 
 export type CanvasPatchResult =
   /** `errors` tells of the operations that were skipped; the others are written. */
-  | ({ ok: true; operationsApplied: number; errors: string[] } & CanvasCount)
+  | ({ ok: true; operationsApplied: number; errors: string[]; kept: WordChange[] } & CanvasCount)
   | { ok: false; reason: string; errors: string[]; validationErrors?: CanvasValidationIssue[] };
 
-/** Changes the stored canvas. It stays as it was when no operation took effect, or when one breaks a canvas rule. */
+/**
+ * Changes the stored canvas. It stays as it was when no operation took effect, or when one breaks a canvas rule. What the
+ * user has put in other words stays, too, except in the nodes that `replaced` names; `kept` tells of it.
+ */
 export function applyCanvasPatch(
   projectId: string,
   operations: CanvasPatchOperation[],
-  { episodeId }: { episodeId?: string } = {},
+  { episodeId, replaced }: { episodeId?: string; replaced?: readonly string[] } = {},
 ): Promise<CanvasPatchResult> {
   const refuse = (reason: string): CanvasPatchResult => ({ ok: false, reason, errors: [] });
   return withCanvasLock(projectId, async () => {
@@ -35,8 +44,16 @@ export function applyCanvasPatch(
     const { applied, errors } = applyCanvasPatchOperations(after, operations);
     if (applied === 0) return { ok: false, reason: errors[0] ?? 'no_operations_applied', errors };
 
-    for (const [nodeId, data] of findNewLines(before, after)) {
-      applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
+    const known = await readAgentWords(place.absolutePath);
+    const { nodes, kept } = known
+      ? keepUserWords(known, before.nodes, after.nodes, replaced)
+      : { nodes: after.nodes, kept: [] };
+    after.nodes = nodes;
+    after.edges = withoutRemovedRows(after.edges, before, after);
+    for (const find of [followShots, markUnused]) {
+      for (const [nodeId, data] of find(before, after)) {
+        applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
+      }
     }
 
     const context = await loadCanvasRuleContext(projectId);
@@ -45,6 +62,7 @@ export function applyCanvasPatch(
       return { ok: false, reason: 'validation_failed', errors, validationErrors };
     }
     const canvas = await saveCanvas(place.absolutePath, after, context);
-    return { ok: true, operationsApplied: applied, errors, ...countNodes(canvas) };
+    await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
+    return { ok: true, operationsApplied: applied, errors, kept, ...countNodes(canvas) };
   });
 }

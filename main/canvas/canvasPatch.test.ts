@@ -3,7 +3,14 @@ import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasP
 
 const makeCanvas = () => ({
   nodes: [
-    { id: 'a', data: { prompt: 'sea', items: [{ text: 'x' }, 2] } },
+    {
+      id: 'a',
+      data: {
+        prompt: 'sea',
+        items: [{ text: 'x' }, 2],
+        shots: [{ id: 'S01' }, { id: 'S02', dialogue: 'x' }],
+      },
+    },
     { id: '7', data: {} },
   ],
   edges: [{ id: 'e' }],
@@ -18,6 +25,8 @@ test.each([
   ['/nodes/a/data/prompt', 'tea'],
   ['nodes[a].data.items[0].text', 'tea'],
   ['nodes.0.data.prompt', 'tea'],
+  ['/nodes/a/data/shots/S02/dialogue', 'tea'],
+  ['/nodes/a', { id: 'a' }],
   ['/meta/note', 1],
 ])('%s is replaced', (path, value) => {
   const { applied, document } = patch({ op: 'replace', path, value });
@@ -37,7 +46,7 @@ test.each([
     'data.prompt',
     '/data/prompt (canvas root is {nodes, edges}; use /nodes/{nodeId}/data/... or updateNode)',
   ],
-  ['remove', '/nodes/a', '/nodes/a'],
+  ['remove', '/nodes/b', '/nodes/b'],
   ['remove', '/nodes/2', '/nodes/2'],
   ['replace', '/__proto__/toString', '/__proto__/toString'],
 ])('%s of %s: there is no such place', (op, path, told) => {
@@ -63,6 +72,34 @@ test.each([
   expect(errors).toEqual([expect.stringContaining(`${op}: failed: `)]);
   expect(document).toEqual(makeCanvas());
   expect(({} as { isAdmin?: boolean }).isAdmin).toBeUndefined();
+});
+
+test('shots that an update leaves out stay, and so does what it does not say of the others', () => {
+  const update = (...shots: object[]) => {
+    const { applied, errors, document } = patch({ op: 'updateNode', nodeId: 'a', data: { shots } });
+    return [applied, errors.length, (document.nodes[0]!.data as { shots?: unknown }).shots];
+  };
+  const [s01, s02] = [{ id: 'S01' }, { id: 'S02', dialogue: 'x' }];
+  expect(update({ id: 'S02', duration: 2 }, { id: 'S03' })).toEqual([
+    1,
+    1,
+    [s01, { ...s02, duration: 2 }, { id: 'S03' }],
+  ]);
+  expect(update({ id: 'S02' }, { id: 'S09' }, { id: 'S01' })).toEqual([1, 0, [s02, { id: 'S09' }, s01]]);
+  expect(update(s02)).toEqual([1, 0, [s02]]);
+});
+
+test('a node that goes takes its links with it', () => {
+  const [one, other] = [
+    { id: 'e1', source: '7', target: 'a' },
+    { id: 'e2', source: '7', target: '7' },
+  ];
+  const { document } = patch(
+    { op: 'add', path: '/edges/-', value: one },
+    { op: 'add', path: '/edges/-', value: other },
+    { op: 'remove', path: '/nodes/a' },
+  );
+  expect(document).toMatchObject({ nodes: [{ id: '7' }], edges: [{ id: 'e' }, other] });
 });
 
 test('an addition to a list goes behind its last element', () => {

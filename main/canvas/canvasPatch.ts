@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { CanvasEnvelope } from '../../common/canvas';
-import { isPlainObject } from '../../common/json';
+import { isPlainObject, isSame } from '../../common/json';
 
 const fields = z.record(z.string(), z.unknown());
 
@@ -27,6 +27,7 @@ export function applyCanvasPatchOperations(
   operations: CanvasPatchOperation[],
 ): { applied: number; errors: string[] } {
   const errors: string[] = [];
+  const notes: string[] = [];
   let applied = 0;
   let hasConflict = false;
   for (const operation of operations) {
@@ -34,14 +35,17 @@ export function applyCanvasPatchOperations(
     if (faults.length === 0) applied++;
     errors.push(...faults);
   }
-  return { applied, errors };
+  return { applied, errors: [...errors, ...notes] };
 
   function apply(operation: CanvasPatchOperation): string[] {
     switch (operation.op) {
       case 'updateNode': {
         const node = document.nodes.filter(isPlainObject).find(({ id }) => id === operation.nodeId);
         if (!node) return [`updateNode: nodeId not found: ${operation.nodeId}`];
-        node.data = { ...(isPlainObject(node.data) && node.data), ...operation.data };
+        const before = isPlainObject(node.data) ? node.data : {};
+        const { shots, left } = mergeShots(before.shots, operation.data.shots);
+        node.data = { ...before, ...operation.data, ...(shots && { shots }) };
+        if (left.length > 0) notes.push(keptShots(operation.nodeId, left));
         return [];
       }
       case 'appendNodes': {
@@ -56,6 +60,31 @@ export function applyCanvasPatchOperations(
     }
   }
 }
+
+/**
+ * Agents often send only the shots that they change. The others stay, and so does what a shot says besides. Only a list
+ * that changes nothing else leaves shots out to delete them.
+ */
+function mergeShots(before: unknown, given: unknown): { shots?: unknown[]; left: string[] } {
+  if (!Array.isArray(before) || !Array.isArray(given)) return { left: [] };
+  const idOf = (shot: unknown) => (isPlainObject(shot) && typeof shot.id === 'string' ? shot.id : undefined);
+  const old = new Map(before.map((shot) => [idOf(shot), shot]));
+  const changed = given.map((shot) => {
+    const known = old.get(idOf(shot));
+    if (!isPlainObject(known) || !isPlainObject(shot)) return shot;
+    const fields = [known.customFields, shot.customFields].filter(isPlainObject);
+    return { ...known, ...shot, ...(fields.length > 0 && { customFields: Object.assign({}, ...fields) }) };
+  });
+  const now = new Map(changed.map((shot) => [idOf(shot), shot]));
+  const left = [...old.keys()].filter((id) => id !== undefined && !now.has(id)) as string[];
+  const isShorter = changed.every((shot) => isSame(shot, old.get(idOf(shot))));
+  if (left.length === 0 || isShorter) return { shots: changed, left: [] };
+  const added = changed.filter((shot) => !old.has(idOf(shot)));
+  return { shots: [...before.map((shot) => now.get(idOf(shot)) ?? shot), ...added], left };
+}
+
+const keptShots = (nodeId: string, left: string[]) =>
+  `updateNode: shots ${left.join(', ')} of ${nodeId} were not in the list and stay as they are; to delete one, remove /nodes/${nodeId}/data/shots/{shotId}`;
 
 function appendNodes(document: CanvasEnvelope, { nodes, edges = [] }: AppendOperation): string[] {
   const takenNodes = findTakenIds(document.nodes, nodes).map((id) => `appendNodes: nodeId conflict: ${id}`);
@@ -82,17 +111,25 @@ function changeAtPath(document: CanvasEnvelope, { op, path, value }: PathOperati
   const pointer = canvasPathToPointer(path);
   const failed = [`${op}: failed: ${pointer}`];
   const segments = segmentsOf(pointer);
-  const key = segments.pop();
-  if (key === undefined) return failed;
-  const parent = segments.reduce<unknown>(
-    (holder, segment, index) => memberOf(holder, segment, segments[index - 1] === 'nodes'),
-    document,
-  );
-  if (op !== 'add' && memberOf(parent, key) === undefined) return [notFound(op, pointer)];
+  const last = segments.pop();
+  if (last === undefined) return failed;
+  const parent = segments.reduce<unknown>((holder, segment) => memberOf(holder, segment), document);
+  const key = placeOf(parent, last);
+  const old = memberOf(parent, key);
+  if (op !== 'add' && old === undefined) return [notFound(op, pointer)];
   const isList = parent === document && (key === 'nodes' || key === 'edges');
   if (isList && !Array.isArray(value)) return failed;
   const isDone = op === 'remove' ? remove(parent, key) : value !== undefined && set(parent, key, value);
+  if (isDone && op === 'remove' && parent === document.nodes && isPlainObject(old))
+    cutLoose(document, old.id);
   return isDone ? [] : failed;
+}
+
+/** A link needs both of its ends. */
+function cutLoose(document: CanvasEnvelope, nodeId: unknown): void {
+  document.edges = document.edges.filter(
+    (edge) => !isPlainObject(edge) || (edge.source !== nodeId && edge.target !== nodeId),
+  );
 }
 
 /** Turns `nodes[shot-1].data.items[2]`, `nodes.3.data` and a JSON pointer into a JSON pointer. */
@@ -120,12 +157,16 @@ function segmentsOf(pointer: string): string[] {
 const INDEX = /^\d+$/;
 
 /** What an object or a list holds itself: a path never leads into what every object inherits. */
-function memberOf(holder: unknown, key: string, byId = false): unknown {
-  if (Array.isArray(holder)) {
-    if (INDEX.test(key)) return holder[Number(key)];
-    return byId ? holder.find((item) => isPlainObject(item) && item.id === key) : undefined;
-  }
+function memberOf(holder: unknown, key: string): unknown {
+  if (Array.isArray(holder)) return holder[Number(placeOf(holder, key))];
   return isPlainObject(holder) && Object.hasOwn(holder, key) ? holder[key] : undefined;
+}
+
+/** Nodes, links and shots are also known by their ids: whoever counts them in a long list takes the wrong one. */
+function placeOf(holder: unknown, key: string): string {
+  if (!Array.isArray(holder) || INDEX.test(key)) return key;
+  const index = holder.findIndex((item) => isPlainObject(item) && item.id === key);
+  return index < 0 ? key : String(index);
 }
 
 /** In a list, the place after the last element (also called "-") adds one; there is nothing further out. */

@@ -1,6 +1,6 @@
 import { type CanvasEnvelope, type CanvasRuleContext, normalizeCanvasDocument } from '../../common/canvas';
 import { baseNameOf } from '../../common/paths';
-import { episodeOf, placeAtWork, placeOf } from '../../common/project';
+import { episodeOf, placeAtWork } from '../../common/project';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
 import type { RequestContext } from '../../platform/agents';
 import { writeJsonAtomic } from '../../platform/files';
@@ -19,7 +19,7 @@ export async function applyEpisodeScopedRequestContext(
   wanted?: string,
 ): Promise<void> {
   const project = await readProjectById(projectId);
-  const episodeId = project && episodeOf(wanted ? placeOf(project, wanted) : placeAtWork(project));
+  const episodeId = project && episodeOf(placeAtWork(project, wanted));
   if (episodeId) requestContext.set('episodeId', episodeId);
 }
 

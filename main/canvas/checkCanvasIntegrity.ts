@@ -1,4 +1,10 @@
-import { type CanvasEnvelope, collectCanvasEdges, shotNeedsFirstFrame } from '../../common/canvas';
+import {
+  type CanvasEnvelope,
+  collectCanvasEdges,
+  collectCanvasNodes,
+  findUnused,
+  shotNeedsFirstFrame,
+} from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
 import { normalizeProjectType } from '../../common/project';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
@@ -42,8 +48,12 @@ export function checkCanvasIntegrity({
   assetsPrompts,
   projectType,
 }: PlanFiles): IntegrityWarning[] {
-  const planned = readPlannedShots(storyboard ?? '');
-  const assets = readPlannedAssets(assetsPrompts ?? '');
+  const removed = findRemovedShots(document);
+  const planned = readPlannedShots(storyboard ?? '').map(({ version, shots }) => ({
+    version,
+    shots: new Map([...shots].filter(([id]) => !removed.has(id))),
+  }));
+  const assets = readPlannedAssets(assetsPrompts ?? '').filter(({ shotId }) => !removed.has(shotId));
   const canvas = readCanvasShots(document);
   const isTalkingHead = normalizeProjectType(projectType?.trim().toLowerCase()) === 'talking-head';
   return [
@@ -52,6 +62,13 @@ export function checkCanvasIntegrity({
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, isTalkingHead ? planned : [])),
     ...checkFirstFrames(canvas, assets),
   ];
+}
+
+/** The shots that were taken out of the film on the canvas: an agent that misses them would bring them back. */
+function findRemovedShots(canvas: CanvasEnvelope): ReadonlySet<unknown> {
+  const unused = findUnused(canvas);
+  const nodes = collectCanvasNodes(canvas.nodes).filter(({ id }) => unused.has(id));
+  return new Set(nodes.map(({ data }) => data?.removedShot));
 }
 
 function checkTexts(storyboard?: string, assetsPrompts?: string): IntegrityWarning[] {

@@ -1,3 +1,4 @@
+export { listUserWords, readAgentWords } from './AgentWordsFile';
 export { applyCanvasPatch, type CanvasPatchResult } from './applyCanvasPatch';
 export {
   type CanvasPatchOperation,
@@ -10,7 +11,9 @@ export {
   saveCanvas,
 } from './canvasPlace';
 export type { IntegrityWarning } from './checkCanvasIntegrity';
+export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
+export { outlineCanvas } from './outlineCanvas';
 export { registerCanvasHandlers } from './registerCanvasHandlers';
 export {
   formatCanvasIntegrityFeedback,

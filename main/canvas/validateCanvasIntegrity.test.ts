@@ -76,6 +76,18 @@ test('missing and surplus shots, empty prompts and unreadable files are told', a
   ]);
 });
 
+test('a shot that was taken out on the canvas is not missed', async () => {
+  putFile('p1', 'storyboard.md', storyboard);
+  putFile('p1', 'assets-prompts.md', assets(entry('S01', 'aiVideo'), entry('S02', 'aiImage')));
+  const nodes = [
+    shots('S01'),
+    { id: 'i', type: 'aiImage', data: { prompt: 'Tea', removedShot: 'S02' } },
+    { id: 'v', type: 'aiVideo', data: { prompt: 'Tea' } },
+  ];
+  putCanvas(nodes, [{ source: 'board', sourceHandle: 'shot-S01', target: 'v' }]);
+  expect(await codes()).toEqual([]);
+});
+
 test('the speaker of a talking-head film needs no film of his own', async () => {
   await makeProject({ projectType: 'talking-head' });
   putFile('p1', 'storyboard.md', storyboard);

@@ -8,10 +8,12 @@ import {
   isBlank,
   mergeCanvasDocument,
   parseCanvasDocument,
+  rememberWords,
 } from '../../common/canvas';
 import { isPlainObject } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
 import { locateCanvas, readPlanArtifact, withCanvasLock } from '../projects';
+import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 import { fillFromPlan } from './fillFromPlan';
 
@@ -62,6 +64,8 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
     const canvas = await saveCanvas(place.absolutePath, written, context);
+    const known = mode === 'append' ? await readAgentWords(place.absolutePath) : undefined;
+    await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
     const message = `已写入 canvas.json（${nodeCount} nodes, ${edgeCount} edges）`;
     const added = new Set(write.nodes.filter(isPlainObject).map(({ id }) => id));

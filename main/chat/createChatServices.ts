@@ -2,7 +2,7 @@ import { AGENT_LOOP_WORKFLOW, type Memory } from '../../platform/agents';
 import type { Database } from '../../platform/database';
 import { sendToAllWindows } from '../requests';
 import { taskQueueService } from '../tasks';
-import { ContextUsageEstimator } from './contextUsage/ContextUsageEstimator';
+import { ContextUsageEstimator, type ContextUsageServices } from './contextUsage/ContextUsageEstimator';
 import type { ChatServices } from './requests/ChatServices';
 import { projectMediaActivityService } from './runs/ProjectMediaActivityService';
 import { ProjectOrchestratorRunService } from './runs/ProjectOrchestratorRunService';
@@ -17,7 +17,8 @@ import type { SupervisorServices } from './supervisor/types';
 /** The agents, and what belongs to them, as the chats use them. */
 export interface ChatAgents
   extends AgentAccess,
-    Pick<SupervisorServices, 'getOrchestrator' | 'describeToolServers' | 'checkCanvas'> {
+    Pick<SupervisorServices, 'getOrchestrator' | 'describeToolServers' | 'checkCanvas'>,
+    Pick<ContextUsageServices, 'getToolServerTools'> {
   database: Database;
   memory: Memory;
 }

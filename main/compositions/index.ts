@@ -3,7 +3,8 @@ export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/command
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffectPack';
 export { registerEffectPreviewProtocol } from './effects/registerEffectPreviewProtocol';
-export { beginCut, isFilmCurrent, readFilmState } from './film/readFilmState';
+export { readCutSeconds } from './film/readCutSeconds';
+export { beginCut, isFilmCurrent, readCutTime, readFilmState } from './film/readFilmState';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 export { registerCatalogHandlers } from './registerCatalogHandlers';

@@ -3,6 +3,7 @@ import { messageOf } from '../../common/errors';
 import { CONNECTOR_PLATFORMS, type ConnectorPlatform } from '../../common/settings';
 import type { ChatServices } from '../chat';
 import { readProjectById } from '../projects';
+import { explainFailure } from '../requests';
 import { type ConnectorOutboundMessage, MessageRefused } from './ConnectorAdapter';
 import { extractConnectorSummary, FAILED, SENDER_MARK, truncateForPlatform } from './messageTexts';
 import type { OwedReplies, OwedReply } from './OwedReplies';
@@ -47,7 +48,7 @@ export class ConnectorReplyCollector {
       return true;
     } catch (error) {
       console.warn('[ConnectorService] message not queued:', messageOf(error));
-      this.services.owed.setText(assistantMessageId, `${FAILED}：${messageOf(error)}`);
+      this.services.owed.setText(assistantMessageId, `${FAILED}：${explainFailure(error)}`);
       return false;
     } finally {
       this.onTheirWay.delete(assistantMessageId);

@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { AnswerOf, AskOf } from '../../bridge';
 import { SIGNED_OUT } from '../../common/feeds';
-import { DEFAULT_SUMMARY_PROMPT, type ScheduledTask } from '../../common/schedule';
+import type { ScheduledTask } from '../../common/schedule';
 import { ipc, type Requester } from '../../platform/desktop';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { supabaseAuthService } from '../account';
+import { translateMain } from '../requests';
 import { updateSettings } from '../settings';
 import { inspirationEntriesService as service } from './InspirationEntriesService';
 import { createInspirationSummaryHandler, inspirationSummaryHandler } from './inspirationSummaryHandler';
@@ -282,7 +283,7 @@ test('the chat model writes a report of the last day', async () => {
   const [first] = doubles.hosted.feedsOf().entries;
   first!.content = `<p>${'光 \n'.repeat(95)}\u{1F98A}${'x'.repeat(50)}`;
   doubles.gateway.chat.reply(
-    { system: DEFAULT_SUMMARY_PROMPT, last: /^共 2 篇文章：\n\n1\. \[/ },
+    { system: translateMain('inspiration.dailyReports.prompt'), last: /^共 2 篇文章：\n\n1\. \[/ },
     { text: '# 今天' },
   );
 

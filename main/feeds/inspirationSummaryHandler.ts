@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { InspirationEntry } from '../../common/feeds';
-import { DEFAULT_SUMMARY_PROMPT, type InspirationSummaryConfig } from '../../common/schedule';
+import type { InspirationSummaryConfig } from '../../common/schedule';
 import { cutText } from '../../common/text';
 import { withGateway } from '../generation';
 import { NewApiService } from '../remote';
+import { translateMain } from '../requests';
 import type { ScheduledTaskHandler } from '../schedule';
 import { getModelSettings, modelService } from '../settings';
 import { isLostAnswer } from '../tasks';
@@ -44,14 +45,15 @@ export function createInspirationSummaryHandler({
         signal,
       );
       const write = async () => {
-        const system = task.prompt.trim() || DEFAULT_SUMMARY_PROMPT;
+        const system = task.prompt.trim() || translateMain('inspiration.dailyReports.prompt');
         return completeChat(system, listEntries(entries), await resolveChatModel(), signal);
       };
       return {
         entryCount: entries.length,
         report: {
-          title: `${formatDay(new Date(periodEnd))} ${task.name.trim() || '灵感日报'}`,
-          contentMd: entries.length > 0 ? await write() : '本周期内没有新的 RSS 文章。',
+          title: `${formatDay(new Date(periodEnd))} ${task.name.trim() || translateMain('inspiration.dailyReports.untitled')}`,
+          contentMd:
+            entries.length > 0 ? await write() : translateMain('inspiration.dailyReports.nothingNew'),
           periodStart,
           periodEnd,
           sources: entries.map(({ feed, title, url }) => ({

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { putInPlace, renameWhenFree } from '../../platform/files';
+import { putInPlace, renameWhenFree, requireRoom } from '../../platform/files';
 import { checkMedium, type Medium, NotAMedium } from '../media';
 import { OrderUnanswered } from '../remote';
 import { isLostAnswer, ServiceLocked, type TaskRunContext } from '../tasks';
@@ -15,6 +16,8 @@ export type MadeFile = { url: string } | { bytes: Uint8Array };
 /** Files that came with an answer and found no room on the disk: paid for, so a retry looks here first. */
 const kept = new Map<string, Uint8Array>();
 const MOST_KEPT = 20;
+/** More than any of them takes. */
+const ROOM = 32 * 2 ** 20;
 const FETCH_RETRIES = 3;
 const PAUSE_WHILE_LOCKED_MS = 5000;
 
@@ -43,6 +46,8 @@ export async function orderFile(
 
   const made = await order(
     async () => {
+      // Better not ordered than paid for and lost with the program.
+      await requireRoom(dirname(wanted.file), ROOM);
       const answer = await wanted.send();
       if ('url' in answer) return { url: answer.url, gateway: answer.gateway };
       try {

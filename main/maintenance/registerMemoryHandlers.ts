@@ -4,13 +4,12 @@ import { fileSizeOrZero } from '../../platform/files';
 import { chatSessionReadWorkerClient, withTheirPictures } from '../chat';
 import { getProjectsDir } from '../folders';
 import { memory, memoryDatabasePath, memoryDbClient } from '../memory';
-import { answer, registerIpcHandler } from '../requests';
+import { answer, mainLanguage, registerIpcHandler } from '../requests';
 import { getSettings, updateSettings } from '../settings';
 import { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 import { listProjects, listThreads } from './inspector/projectThreads';
 import type { MemoryReadOps } from './inspector/runMemoryDbRead';
-import { deleteSpans, normalizeSpanCleanupRequest } from './inspector/spans/cleanupSpans';
-import { memoryCleanupClient } from './storage/memoryCleanupClient';
+import { deleteSpans } from './inspector/spans/cleanupSpans';
 import { readableProjectsDir } from './storage/readableProjectsDir';
 import { registerStorageHandlers, type StorageServices } from './storage/registerStorageHandlers';
 
@@ -75,8 +74,16 @@ function registerDatabaseHandlers(): void {
     return ipcOk({ path, sizeBytes: await fileSizeOrZero(path), exists: existsSync(path) });
   });
   registerIpcHandler(channels.getTableStats, answer('Failed to get table stats', read('getTableStats')));
-  registerIpcHandler(channels.getTableRows, answer('Failed to fetch table rows', read('getTableRows')));
-  registerIpcHandler(channels.executeQuery, answer('Query execution failed', read('executeQuery')));
+  registerIpcHandler(
+    channels.getTableRows,
+    answer('Failed to fetch table rows', (table) =>
+      read('getTableRows')({ ...table, language: mainLanguage() }),
+    ),
+  );
+  registerIpcHandler(
+    channels.executeQuery,
+    answer('Query execution failed', ({ sql }) => read('executeQuery')({ sql, language: mainLanguage() })),
+  );
   registerIpcHandler(
     channels.getObservationalMemory,
     answer('Failed to get observational memory', read('getObservationalMemory')),
@@ -95,12 +102,6 @@ function registerSpanHandlers(): void {
   registerIpcHandler(
     channels.estimateSpanCleanup,
     answer('Failed to estimate span cleanup', read('estimateSpanCleanup')),
-  );
-  registerIpcHandler(
-    channels.cleanupSpans,
-    answer('Failed to cleanup spans', async (request) =>
-      ipcOk(await memoryCleanupClient.run('deleteSpans', normalizeSpanCleanupRequest(request))),
-    ),
   );
   // The next two fail as requests.
   registerIpcHandler(channels.deleteSpans, async (which) =>

@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -164,6 +164,15 @@ test('films are joined as they are when they are alike, else at the size of the 
   expect(buildConcatList([film])).toBe(`file '${folder}/it'\\''s.mp4'`);
 });
 
+// Only there a file stands for a full disk.
+test.runIf(process.platform === 'linux')(
+  'a sound whose end found no room is not taken for whole',
+  async () => {
+    const sound = ['-f', 'lavfi', '-i', 'sine=duration=1', '-f', 'mp3'];
+    await expect(runFfmpeg([...sound, '/dev/full'])).rejects.toMatchObject({ code: 'ENOSPC' });
+  },
+);
+
 test('what is still being written ends with the program, and leaves nothing', async () => {
   const program = at('program.ts');
   const endless = JSON.stringify(['-re', '-f', 'lavfi', '-i', 'color=black', '-c:v', 'mjpeg']);
@@ -193,8 +202,9 @@ test('a recording that is stopped can be played', async () => {
   const output = at('live/room.mp4');
   const recording = recordLiveStream({ flvUrl: server.url, outputPath: output, signal: stop.signal });
   const isStopped = expect(recording).rejects.toThrow('Cancelled');
-  // The first bytes of a film come with its first picture.
-  await expect.poll(() => existsSync(output) && statSync(output).size, { timeout: 8000 }).toBeGreaterThan(0);
+  // What has come stays whole, also when the power fails in the next moment or the disk is full.
+  const recorded = async () => (existsSync(output) ? getDuration(output).catch(() => 0) : 0);
+  await expect.poll(recorded, { timeout: 8000 }).toBeGreaterThan(0);
   stop.abort();
   await isStopped;
   await recordingsClosed();

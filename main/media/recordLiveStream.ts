@@ -1,6 +1,6 @@
-import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { reasonOf, spawnFfmpeg } from './runFfmpeg';
+import { makeFolder } from '../../platform/files';
+import { FfmpegError, reasonOf, spawnFfmpeg, writeWithFfmpeg } from './runFfmpeg';
 
 export interface LiveRecording {
   /** A web address. */
@@ -21,6 +21,12 @@ const HEARTBEAT_MS = 5000;
 const FINISH_MS = 5000;
 const KEPT_TEXT = 1000;
 
+/** Nobody can record it again: written in pieces, it plays as far as it came, also when the disk is full or power fails. */
+const IN_PIECES = [
+  ...['-movflags', '+frag_keyframe+empty_moov+default_base_moof'],
+  ...['-frag_duration', '2000000', '-flush_packets', '1', '-f', 'mp4'],
+];
+
 const closing = new Set<Promise<unknown>>();
 
 /** Resolves once every recording that was cancelled is a file that plays. */
@@ -35,12 +41,12 @@ export async function recordingsClosed(): Promise<void> {
 export async function recordLiveStream(recording: LiveRecording): Promise<void> {
   const { flvUrl, outputPath, userAgent = DEFAULT_LIVE_USER_AGENT, signal, onHeartbeat } = recording;
   if (signal.aborted) throw new Error('Cancelled');
-  await mkdir(dirname(outputPath), { recursive: true });
+  await makeFolder(dirname(outputPath));
   // The address comes from a web page, so it may lead to the web only, whatever it or a redirect says. Some users
   // reach the web through a proxy.
   const web = ['-protocol_whitelist', 'http,https,httpproxy,tls,tcp'];
   const source = [...web, '-user_agent', userAgent, '-i', flvUrl];
-  const child = await spawnFfmpeg([...source, '-c', 'copy', '-f', 'mp4', outputPath]);
+  const child = await spawnFfmpeg([...source, '-c', 'copy', ...IN_PIECES, outputPath]);
   let stderr = '';
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {
     stderr = (stderr + text).slice(-KEPT_TEXT);
@@ -61,6 +67,7 @@ export async function recordLiveStream(recording: LiveRecording): Promise<void> 
             clearTimeout(force);
             closing.delete(closed);
             resolve();
+            void joinPieces(outputPath);
           });
         });
         closing.add(closed);
@@ -68,14 +75,21 @@ export async function recordLiveStream(recording: LiveRecording): Promise<void> 
       };
       child.once('error', reject);
       child.once('close', (code) => {
-        if (code === 0) resolve();
-        else reject(new Error(`ffmpeg exited with code ${code}: ${reasonOf(stderr)}`));
+        const failure = new FfmpegError(`ffmpeg exited with code ${code}: ${reasonOf(stderr)}`, stderr);
+        if (code === 0 && !failure.code) resolve();
+        else reject(failure);
       });
       if (signal.aborted) cancel();
       else signal.addEventListener('abort', cancel);
     });
+    await joinPieces(outputPath);
   } finally {
     clearInterval(heartbeat);
     signal.removeEventListener('abort', cancel);
   }
+}
+
+/** Not every editing program takes a film in pieces. Where there is no room for both, they stay. */
+async function joinPieces(film: string): Promise<void> {
+  await writeWithFfmpeg(['-i', film, '-c', 'copy', '-movflags', '+faststart'], film).catch(() => undefined);
 }

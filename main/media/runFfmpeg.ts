@@ -1,10 +1,10 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { renameWhenFree } from '../../platform/files';
-import { guardInputs, shortenRefusal } from '../../platform/media';
+import { makeFolder, renameWhenFree } from '../../platform/files';
+import { guardInputs, lacksRoom, shortenRefusal } from '../../platform/media';
 import { resolveWorkingFfmpegProgram } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
@@ -26,12 +26,14 @@ const REASON_LENGTH = 500;
 
 export class FfmpegError extends Error {
   override readonly name = 'FfmpegError';
+  readonly code: string | undefined;
   constructor(
     message: string,
     /** All that the program wrote, for callers that look for a certain failure. */
     readonly stderr: string,
   ) {
     super(message);
+    this.code = lacksRoom(stderr) ? 'ENOSPC' : undefined;
   }
 }
 
@@ -57,7 +59,7 @@ export async function writeWithFfmpeg(
   options?: FfmpegOptions,
 ): Promise<string> {
   const folder = dirname(output);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   // The ending stays: ffmpeg chooses the format by it.
   const unfinished = join(folder, `.${randomUUID()}${extname(output)}`);
   unfinishedFiles.add(unfinished);
@@ -115,10 +117,10 @@ function start(
     const limits = { timeout: timeoutMs, signal, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT } as const;
     const whenDone = (error: Error | null, stdout: Buffer, errors: Buffer) => {
       const stderr = errors.toString();
-      if (!error) return resolve({ stdout, stderr });
+      if (!error && !lacksRoom(stderr)) return resolve({ stdout, stderr });
       if (signal?.aborted) return reject(signal.reason);
-      const tookTooLong = timeoutMs > 0 && (error as { killed?: boolean }).killed;
-      const reason = tookTooLong ? `no end after ${timeoutMs / 1000} s` : reasonOf(stderr) || error.message;
+      const tookTooLong = timeoutMs > 0 && (error as { killed?: boolean } | null)?.killed;
+      const reason = tookTooLong ? `no end after ${timeoutMs / 1000} s` : reasonOf(stderr) || error?.message;
       reject(new FfmpegError(`${failure}: ${reason}`, stderr));
     };
     endWithProgram(execFile(program, args, { ...limits, encoding: 'buffer', windowsHide: true }, whenDone));

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
 import type { CreateProjectRequest } from '../../common/createProject';
@@ -8,7 +8,7 @@ import type { ProjectRecord } from '../../common/project';
 import { buildSeriesBible, isSeriesWorkspace, type ShortDramaSourceMaterial } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { normalizeAspectRatio, type VisualSpec } from '../../common/visualSpec';
-import { writeFileAtomic, writeJsonAtomic } from '../../platform/files';
+import { makeFolder, writeFileAtomic, writeJsonAtomic } from '../../platform/files';
 import { buildNewProjectRecord, REFERENCE_VIDEO_PATH, slugifyProjectName } from './newProject';
 import { getProjectDir } from './record/projectPaths';
 import { writeProjectJson } from './record/projectRecord';
@@ -37,7 +37,7 @@ export async function createProject(
   const { project, topicMd } = buildNewProjectRecord({ id, slug, now, request });
 
   try {
-    for (const name of FOLDERS) await mkdir(join(folder, name), { recursive: true });
+    for (const name of FOLDERS) await makeFolder(join(folder, name));
     await files.writeFonts(folder);
     await writeFileAtomic(join(folder, 'topic.md'), topicMd);
     const { aspectRatio } = await makeVisualSpec(project, request);

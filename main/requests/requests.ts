@@ -18,7 +18,10 @@ export function registerIpcHandlerWithSender<C extends string>(
   handler: (payload: AskOf<C>, requester: Requester) => MaybePromise<AnswerOf<C>>,
 ): void {
   ipc.removeHandler(channel);
-  ipc.handle(channel, (requester, payload) => handler(payload as AskOf<C>, requester));
+  ipc.handle(
+    channel,
+    inWords((requester, payload) => handler(payload as AskOf<C>, requester)),
+  );
 }
 
 /** The same for the few channels that are asked with two texts. */
@@ -27,7 +30,23 @@ export function registerIpcHandlerOfTwo<C extends string>(
   handler: (first: string, second: string) => MaybePromise<AnswerOf<C>>,
 ): void {
   ipc.removeHandler(channel);
-  ipc.handle(channel, (_, first, second) => handler(String(first), String(second)));
+  ipc.handle(
+    channel,
+    inWords((_, first, second) => handler(String(first), String(second))),
+  );
+}
+
+/** Some channels answer plainly, and their failures fail the request: these too are read by the user. */
+function inWords(
+  handler: (requester: Requester, ...payload: unknown[]) => unknown,
+): (requester: Requester, ...payload: unknown[]) => Promise<unknown> {
+  return async (requester, ...payload) => {
+    try {
+      return await handler(requester, ...payload);
+    } catch (error) {
+      throw new Error(explainFailure(error), { cause: error });
+    }
+  };
 }
 
 export function sendToAllWindows<C extends string>(channel: C, payload: EventPayload<C>): void {

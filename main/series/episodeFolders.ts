@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
-import { renameWhenFree, resolveInside } from '../../platform/files';
+import { makeFolder, renameWhenFree, resolveInside } from '../../platform/files';
 import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
 
 /**
@@ -78,7 +78,7 @@ async function clearLeftovers(home: string, project: ProjectRecord): Promise<voi
  */
 async function removeTogether(home: string, folders: string[]): Promise<void> {
   const bin = join(home, `.removed-${randomUUID()}`);
-  await mkdir(bin, { recursive: true }).catch(() => undefined);
+  await makeFolder(bin).catch(() => undefined);
   for (const [at, folder] of folders.entries()) {
     // Windows moves no folder while something in it is open or watched.
     await rename(folder, join(bin, String(at))).catch(() => remove(folder));

@@ -1,4 +1,4 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import {
   characterAudioAssetUrl,
@@ -8,7 +8,7 @@ import {
   type ReferenceAudioImport,
   type SeriesCharacter,
 } from '../../common/series';
-import { renameWhenFree, withKeyedLock } from '../../platform/files';
+import { makeFolder, renameWhenFree, withKeyedLock } from '../../platform/files';
 import { FfmpegService } from '../media';
 import {
   assertSafePathSegment,
@@ -93,7 +93,7 @@ function extensionOf(recording: ReferenceAudioImport): string {
 
 async function fetchRecording(recording: ReferenceAudioImport, target: string): Promise<void> {
   if (recording.source === 'manual') {
-    await mkdir(dirname(target), { recursive: true });
+    await makeFolder(dirname(target));
     await copyFile(await resolveAssetUrlToPath(recording.sourcePath), target);
     return;
   }

@@ -87,11 +87,12 @@ test('a key asked for before the sign-out is neither answered nor kept after it'
   expect(await resolveNewApiCredentials()).toEqual(local());
 });
 
-test('the next account does not get the key of the one before, not even while its sign-in is being stored', async () => {
+test('the next account does not get the key of the one before, not even while its sign-in is not stored', async () => {
   await signIn();
   await resolveNewApiCredentials();
+  vi.spyOn(console, 'warn').mockReturnValueOnce();
   vi.spyOn(secretStore, 'storeKey').mockRejectedValueOnce(new Error('disk full'));
-  await expect(signIn()).rejects.toThrow('disk full');
+  await signIn();
   const before = calls();
   await resolveNewApiCredentials();
   expect(calls()).toBe(before + 1);

@@ -1,5 +1,5 @@
-import { messageOf } from '../../common/errors';
 import type { StockImportResult } from '../../common/stock';
+import { explainFailure } from '../requests';
 
 /** Saves one item after the other. A failed one does not stop the next. */
 export async function importStockItems<Id, Item extends { id: Id; fileName: string }>(
@@ -12,7 +12,7 @@ export async function importStockItems<Id, Item extends { id: Id; fileName: stri
     try {
       result.imported.push({ id, fileName, path: await downloadAndSave(item) });
     } catch (error) {
-      result.failed.push({ id, fileName, error: messageOf(error, '导入失败') });
+      result.failed.push({ id, fileName, error: explainFailure(error, '导入失败') });
     }
   }
   return result;

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
+import { isSame } from '../../common/json';
 import { BROWSER_CONTROL_SERVER_NAME, type McpServerConfig } from '../../common/settings';
 import { McpClient, type McpServerDefinition, type McpTool } from '../../platform/agents';
 import { LONGEST_PUBLISHING_MS } from '../../platform/browser-control/protocol';
@@ -42,6 +43,10 @@ interface Connection {
   attempt?: Attempt;
   /** The tools are being read anew, since the server has said that they are others. */
   reading?: Promise<void>;
+  /** One more reading will begin. It sees all that is announced until then. */
+  isReadingDue?: boolean;
+  /** In a row, those that found the tools of before. */
+  vainReadings: number;
 }
 
 /** For all who need the server meanwhile. */
@@ -65,6 +70,9 @@ const MCP_SERVER_LOG_LIMIT = 200;
 const LAST_WORDS_LINES = 20;
 /** Begins the lines of the log that a server's program wrote to its terminal. */
 const SAID = '[stderr] ';
+/** Some servers announce their tools whenever they are asked for them: asked at once, they would never stop. */
+const MOST_VAIN_READINGS = 3;
+const LONGEST_PAUSE_MS = 60_000;
 /** A run does not wait longer for servers that are on their way. */
 const LONGEST_PATIENCE_MS = 5000;
 
@@ -93,7 +101,7 @@ export class McpServerManager {
     // Another call may have begun to connect it meanwhile: its process must not go on unseen.
     while (this.connections.has(config.name)) await this.disconnectServer(config.name);
     const client = new McpClient(config.name, definition);
-    const connection: Connection = { config, client, status: 'connecting', tools: [], log };
+    const connection: Connection = { config, client, status: 'connecting', tools: [], log, vainReadings: 0 };
     this.connections.set(config.name, connection);
     client.onEnded((reason) => {
       note(log, `[error] ${reason}`);
@@ -256,23 +264,33 @@ export class McpServerManager {
     return attempt;
   }
 
-  /** A server may announce one tool after the other: each time all are read, and the last reading counts. */
+  /** A server may announce one tool after the other. */
   private readToolsAnew(connection: Connection): void {
-    const { client } = connection;
-    const reading: Promise<void> = client
-      .tools()
-      .then(
-        (tools) => {
-          if (connection.reading !== reading || connection.status !== 'connected') return;
-          connection.tools = toToolInfos(tools);
-          this.changed(connection, 'connected');
-        },
-        (error) => note(connection.log, `[error] ${messageOf(error)}`),
-      )
-      .finally(() => {
-        if (connection.reading === reading) connection.reading = undefined;
-      });
-    connection.reading = reading;
+    if (connection.isReadingDue) return;
+    connection.isReadingDue = true;
+    const begin = () => {
+      const reading: Promise<void> = Promise.resolve(connection.reading)
+        .then(() => this.readTools(connection))
+        .catch((error) => note(connection.log, `[error] ${messageOf(error)}`))
+        .finally(() => {
+          if (connection.reading === reading) connection.reading = undefined;
+        });
+      connection.reading = reading;
+    };
+    const { vainReadings } = connection;
+    if (vainReadings < MOST_VAIN_READINGS) begin();
+    else setTimeout(begin, Math.min(100 * 2 ** vainReadings, LONGEST_PAUSE_MS)).unref();
+  }
+
+  private async readTools(connection: Connection): Promise<void> {
+    connection.isReadingDue = false;
+    if (connection.status !== 'connected') return;
+    const tools = toToolInfos(await connection.client.tools());
+    if (connection.status !== 'connected') return;
+    connection.vainReadings = isSame(tools, connection.tools) ? connection.vainReadings + 1 : 0;
+    if (connection.vainReadings > 0) return;
+    connection.tools = tools;
+    this.changed(connection, 'connected');
   }
 
   private changed(connection: Connection, status: McpServerStatus): void {

@@ -64,8 +64,10 @@ async function readItem(item: unknown, show: ShowPicture): Promise<unknown> {
   return { ...item, ...(await readData(item.data, item.mimeType, show)) };
 }
 
-async function readData(data: string, mimeType: unknown, show: ShowPicture) {
-  if (!isPictureType(mimeType))
+async function readData(given: string, mimeType: unknown, show: ShowPicture) {
+  // Some servers send the whole address of a picture.
+  const data = given.replace(/^data:[\w/+.-]*;base64,/, '');
+  if (!isPictureType(mimeType) || !data || /[^\w\s+/=-]/.test(data))
     return { data: undefined, note: 'The data is left out: only programs can read it.' };
   return { data: await show({ mimeType, data }), note: 'Shown once, right behind the answers of this step.' };
 }

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
 import type { AgentTool, ToolContext } from '../../platform/agents';
@@ -11,7 +12,8 @@ const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextp
 const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
 const broken = join(dirname(script), 'broken');
 // "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does. With "grow"
-// there is a tool that brings another. While there is a file "broken", none starts.
+// there is a tool that brings another; with "odd" there are tools without sense, announced whenever somebody asks for
+// them, and "pid" answers how often that was. While there is a file "broken", none starts.
 writeFileSync(
   script,
   `import { existsSync } from 'node:fs';
@@ -24,17 +26,26 @@ writeFileSync(
      const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: { listChanged: true } } });
      const names = process.argv[2] === 'grow' ? ['grow'] : ['pid', 'die', 'hang'];
      const inputSchema = { type: 'object' };
-     server.setRequestHandler(ListToolsRequestSchema, async () => ({
-       tools: names.map((name) => ({ name, description: 'Tool ' + name, inputSchema })),
-     }));
+     const isOdd = process.argv[2] === 'odd';
+     let lists = 0;
+     server.setRequestHandler(ListToolsRequestSchema, async () => {
+       lists += 1;
+       if (isOdd) setImmediate(() => server.sendToolListChanged());
+       const tools = names.map((name) => ({ name, description: 'Tool ' + name, inputSchema }));
+       return { tools: isOdd ? [null, { name: 5 }, { name: 'bare' }, ...tools] : tools };
+     });
      server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
        if (params.name === 'grow') {
          names.push('grown');
          await server.sendToolListChanged();
        }
-       if (params.name === 'die') process.exit(1);
+       if (params.name === 'die') {
+         console.log('Bye!');
+         console.error('no more paper');
+         process.exit(1);
+       }
        if (params.name === 'hang') await new Promise(() => {});
-       return { content: [{ type: 'text', text: String(process.pid) }] };
+       return { content: [{ type: 'text', text: String(isOdd ? lists : process.pid) }] };
      });
      await server.connect(new StdioServerTransport());
    }`,
@@ -108,6 +119,16 @@ test('a run has the tools that a server has announced, and keeps those of one th
   leftOut([after.mcp_growing_grown!]);
   expect(manager.getAllServers().map((one) => one.leftOut)).toEqual([[], ['grown']]);
   expect(await pidOf(after.mcp_own_pid!)).toBeDefined();
+});
+
+test('a server with faults keeps its sound tools, is not asked without end, and has the last word', async () => {
+  await manager.connectServer(server('odd', 'odd'));
+  const tools = await listMcpAgentTools(manager);
+  expect(Object.keys(tools)).toEqual(['mcp_odd_bare', 'mcp_odd_pid', 'mcp_odd_die', 'mcp_odd_hang']);
+  await sleep(300);
+  expect(Number(await pidOf(tools.mcp_odd_pid!))).toBeLessThan(10);
+  await expect(manager.callTool('odd', 'die', {})).rejects.toThrow();
+  await vi.waitFor(() => expect(manager.getAllServers()[0]?.error).toBe('no more paper'));
 });
 
 test('a server or tool that never answers holds nobody for ever', async () => {

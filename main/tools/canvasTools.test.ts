@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
+import { emptyShot } from '../../common/storyboard';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
 import { changeCanvasNode } from '../projects';
@@ -117,6 +118,66 @@ test('what a new node leaves out comes from the plan, and what it says stays', a
   expect(canvas().nodes.at(-1).data.prompt).toBe('A kitchen | she pours');
 });
 
+test('what the user has put in other words outlives a later patch, unless he wants it changed', async () => {
+  const shot = (id: string, dialogue: string) => ({
+    ...{ id, shotNumber: Number(id), scene: '', shotType: 'A-roll', description: id, cameraMovement: '' },
+    ...{ dialogue, duration: 4, customFields: {} },
+  });
+  const board = (...shots: object[]) => ({
+    id: 'board',
+    type: 'storyboard',
+    data: { label: 'Shots', shots },
+  });
+  const planned = ['1', '2', '3'].map((id) => shot(id, `Line ${id}`));
+  await write({ nodes: [board(...planned), text('a'), text('b')] });
+
+  // In the window: another prompt, another line, one shot less and one more.
+  const own = [shot('1', 'My line'), { ...shot('3', 'Line 3'), shotNumber: 2 }, shot('4', 'New')];
+  put([board(...own), { ...text('a', 'My tea'), data: { prompt: 'My tea', status: 'done' } }, text('b')]);
+  const later = (nodeId: string, data: object) => ({ op: 'updateNode', nodeId, data });
+  const operations = [
+    later('board', { shots: [planned[0], planned[1], shot('3', 'Later line')] }),
+    later('a', { prompt: 'Coffee', status: 'idle' }),
+    later('b', { prompt: 'Coffee' }),
+  ];
+  const told = (await patch(operations)).keptUserWords.join();
+  expect(told).toContain('a（a）的 prompt：「My tea」，原为 「Coffee」');
+  const dataOf = (id: string) => canvas().nodes.find((node: { id: string }) => node.id === id).data;
+  expect(dataOf('board').shots).toMatchObject([
+    { id: '1', dialogue: 'My line' },
+    { id: '3', dialogue: 'Later line', shotNumber: 2 },
+    { id: '4', dialogue: 'New', shotNumber: 3 },
+  ]);
+  expect([dataOf('a'), dataOf('b')]).toMatchObject([
+    { prompt: 'My tea', status: 'done' },
+    { prompt: 'Coffee' },
+  ]);
+
+  const wanted = { operations: [later('a', { prompt: 'My tea at night' })], replaceUserWords: ['a'] };
+  await callTool(createPatchCanvasJsonTool(), wanted, planning);
+  expect(dataOf('a').prompt).toBe('My tea at night');
+  // By now it is the agent's own, and needs no leave any more.
+  expect((await patch([later('a', { prompt: 'My tea at noon' })])).keptUserWords).toBeUndefined();
+});
+
+test('a shot that an agent removes takes its links along, and leaves its media unused', async () => {
+  const shots = ['1', '2'].map((id) => ({ ...emptyShot(Number(id)), id }));
+  await write({
+    nodes: [
+      { id: 'board', type: 'storyboard', data: { shots } },
+      ...['1', '2'].map((id) => ({ id: `face${id}`, type: 'aiImage', data: { prompt: 'A face' } })),
+    ],
+    edges: ['1', '2'].map((id) => ({ id, source: 'board', sourceHandle: `shot-${id}`, target: `face${id}` })),
+  });
+  const left = await patch([{ op: 'updateNode', nodeId: 'board', data: { shots: shots.slice(1) } }]);
+  expect(left).toMatchObject({
+    success: true,
+    open: { aiImage: ['face2'] },
+    nodes: { aiImage: { unused: 1 } },
+  });
+  expect(canvas().edges.map(({ id }: { id: string }) => id)).toEqual(['2']);
+});
+
 test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {
   put([text('unfinished', ''), text('a'), { id: 'v', type: 'aiVideo', data: { width: 1, height: 1 } }]);
   expect(await write({ nodes: [text('b')] })).toMatchObject({ success: true, nodeCount: 4 });
@@ -128,7 +189,7 @@ test('a write is refused for what it adds, never for what stands unfinished besi
   expect(await write({ nodes: [text('c', '')] })).toMatchObject({ message: 'canvas_semantic_invalid' });
   expect(await patch([{ op: 'updateNode', nodeId: 'a', data: { prompt: '' } }])).toMatchObject({
     success: false,
-    message: 'validation_failed',
+    message: expect.stringMatching(/^改动没有写入画布：nodes\[a\]\.data\.prompt /),
     validationErrors: [{ path: 'nodes[a].data.prompt' }],
   });
   expect(await patch([{ op: 'updateNode', nodeId: 'gone', data: {} }])).toMatchObject({
@@ -162,7 +223,12 @@ test('shots get their pictures and films one after the other', async () => {
 });
 
 test.each([
-  ['the last node', [text('a')], { op: 'remove', path: '/nodes/0' }, 'validation_failed'],
+  [
+    'the last node',
+    [text('a')],
+    { op: 'remove', path: '/nodes/0' },
+    expect.stringMatching(/^改动没有写入画布：/),
+  ],
   ['a canvas that is none', undefined, { op: 'remove', path: '/nodes/0' }, 'invalid_json'],
 ])('%s cannot be patched away', async (_, nodes, operation, message) => {
   if (nodes) put(nodes);

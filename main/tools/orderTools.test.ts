@@ -187,6 +187,27 @@ test('an order without reason is refused, and the node stays as it was', async (
   for (const { id } of taskQueueService.getQueue({ projectId: 'refused' })) await taskQueueService.cancel(id);
 });
 
+test('an order without an answer is not paid twice for a node that kept its older film, until somebody sets it back', async () => {
+  const older = { resultVideoUrl: 'asset://kept/videos/calm.mp4', status: 'done' };
+  const { dataOf, run, isDone } = await makeSeries('kept', [
+    node('film', 'aiVideo', { prompt: 'A storm', model: 'film-1', ...older }),
+  ]);
+  const sent = { path: '/v1/video/generations', body: 'A storm' };
+  doubles.gateway.answer(sent, { reset: true });
+  const order = () => callTool(video, { nodeId: 'film', prompt: '' }, run);
+  await order();
+  await expect.poll(() => dataOf('film')).toMatchObject({ ...older, errorMessage: expect.any(String) });
+  expect((await order()).error).toContain('may be paid for already');
+  expect(doubles.gateway.seen(sent)).toHaveLength(1);
+
+  const canvas = { nodes: [{ ...node('film', 'aiVideo', dataOf('film')) }], edges: [] };
+  canvas.nodes[0]!.data = { ...dataOf('film'), status: 'idle' };
+  putFile('kept', 'episodes/ep-002/canvas.json', JSON.stringify(canvas));
+  expect((await order()).success).toBe(true);
+  await isDone('film');
+  expect(dataOf('film').resultVideoUrl).not.toBe(older.resultVideoUrl);
+});
+
 test('without a node a job of its own is queued', async () => {
   const args = async (tool: typeof image, input: object, run = {}) =>
     taskQueueService.getTaskById((await callTool(tool, input, run)).taskId!)?.args;

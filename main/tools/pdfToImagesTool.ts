@@ -1,8 +1,9 @@
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { z } from 'zod';
 import { messageOf, succeeds } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { makeFolder } from '../../platform/files';
 import { runProcess } from '../../platform/workers';
 import { runCommand } from './command/runCommand';
 import { describeTool } from './context/describeTool';
@@ -66,7 +67,7 @@ export function createPdfToImagesTool(): AgentTool {
         );
         if (!(await succeeds(stat(pdf)))) return refuse(`PDF 文件不存在: ${pdfPath}`);
         const folder = join(base, buildPdfPagesFolderName(pdf, Date.now()));
-        await mkdir(folder, { recursive: true });
+        await makeFolder(folder);
         let pages: Awaited<ReturnType<typeof convert>> | undefined;
         try {
           pages = await convert(pdf, folder, dpi, abortSignal);

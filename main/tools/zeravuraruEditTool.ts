@@ -21,7 +21,7 @@ export function createZeravuraruEditTool(): AgentTool {
     id: TOOL_IDS.zeravuraruEdit,
     description:
       '编辑 Zeravuraru 视频项目文件。可以读取/写入 canonical index.html、zeravurarus.json 和设计文档。',
-    requireApproval: true,
+    requireApproval: ({ action }) => action === 'write' || action === 'create',
     inputSchema: z.object({
       projectId: z.string().min(1).describe('项目 slug，对应 ~/.tessaloom/projects/{slug}'),
       episodeId: z.string().optional().describe('seriesMode=multi 分集 ID'),

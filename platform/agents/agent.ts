@@ -94,7 +94,7 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
 }
 
 function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: RunOptions): Promise<Turn> {
-  const { delegation, scorers, customContext, maxSteps, toolsets } = options;
+  const { delegation, scorers, customContext, maxSteps, toolsets, serverTools } = options;
   const onIteration = options.onIteration?.bind(options);
   return prepareTurn(config, {
     state,
@@ -102,6 +102,7 @@ function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: R
     callbacks: { delegation, onIteration, scorers, customContext },
     maxSteps,
     toolsets,
+    serverTools,
     jsonObject: options.responseFormat === 'json_object',
     emit: run.emit,
     settled: run.settled,

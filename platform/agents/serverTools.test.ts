@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ServerTools, ToolMap } from '.';
+import { toWireTool } from './model/wire';
 import { newPlace, startGateway, startStudio, user } from './testing/studio';
 import { checkToolInput } from './tool';
 
@@ -112,6 +113,22 @@ test('a run has the tools that a server announces at its next step, and 128 at m
     27,
   ]);
   expect(left.at(-1)).toHaveLength(73);
+});
+
+const field = (a: object) => ({ type: 'object', properties: { a } });
+test.each([
+  ['no fields', { type: 'object' }, { type: 'object', properties: {} }],
+  ['a list of anything', field({ type: 'array' }), field({ type: 'array', items: {} })],
+  ['another type', { type: 'string' }, undefined],
+  ['a type that does not exist', field({ type: 'any' }), undefined],
+  ['a part that is not there', field({ $ref: '#/$defs/b' }), undefined],
+])('a schema with %s spoils no request', (_, inputSchema, mended) => {
+  const tool = { id: 'odd', description: 'Odd', inputSchema, execute: async () => ({}) };
+  const { description, parameters } = toWireTool(tool).function;
+  expect(parameters).toEqual(mended ?? { type: 'object', properties: {} });
+  expect(description).toBe(
+    mended ? 'Odd' : `Odd\n\nThe server describes its input so: ${JSON.stringify(inputSchema)}`,
+  );
 });
 
 test.each([

@@ -72,6 +72,11 @@ function compiled(schema: JsonSchema): ValidateFunction | 'unreadable' {
   return check;
 }
 
+/** Whether it is a schema of any draft at all. Much quicker than reading it. */
+export function isSchema({ $schema: _, ...schema }: JsonSchema): boolean {
+  return [reader, olderReader].some((ajv) => ajv.validateSchema(schema) === true);
+}
+
 function compileWith(ajv: Ajv, schema: JsonSchema): ValidateFunction | undefined {
   try {
     return ajv.compile(schema);

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { inShortTransactions } from './inShortTransactions';
 import { type Database, openDatabase } from './openDatabase';
 
@@ -18,13 +19,19 @@ export async function giveBackSpace(database: Database): Promise<void> {
     free = readNumber(database, 'freelist_count');
     return free > 0 && free < before;
   });
-  // Until now the smaller database stands in the log, and the file is as large as before.
+  // Another thread may be at the log just now; a long reader is not waited for.
+  for (let tries = 0; tries < 20 && !emptyLog(database); tries++) await sleep(50);
+}
+
+/** Until then the smaller database stands in the log, and the file is as large as before. Answers whether it could. */
+function emptyLog(database: Database): boolean {
   database.execute('PRAGMA wal_checkpoint(PASSIVE)');
-  // Emptying the log, too, must not wait for a long reader: nobody could write meanwhile.
+  // The rest must not wait: nobody could write meanwhile.
   const patience = readNumber(database, 'busy_timeout', 'timeout');
   database.script('PRAGMA busy_timeout = 0');
-  database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+  const [answer] = database.execute<{ busy: number }>('PRAGMA wal_checkpoint(TRUNCATE)').rows;
   database.script(`PRAGMA busy_timeout = ${patience}`);
+  return answer?.busy === 0;
 }
 
 /**

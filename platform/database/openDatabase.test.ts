@@ -63,9 +63,14 @@ test('many rows go, and their room with them, while another connection writes', 
   };
   const where = { sql: 'old = ?', args: [1] };
   expect(await deleteRows({ ...database, transaction }, 'note', where)).toBe(999);
+  const reader = openDatabase(file, { readonly: true });
+  reader.script('BEGIN');
+  reader.execute('SELECT COUNT(*) FROM note');
+  setTimeout(() => reader.script('COMMIT'), 100);
   const giving = giveBackSpace(database);
   other.script("INSERT INTO note (text) VALUES ('kept too')");
   await giving;
+  expect(statSync(`${file}-wal`).size).toBe(0);
   expect(statSync(file).size).toBeLessThan(100_000);
   expect(database.execute('SELECT text FROM note').rows).toEqual([{ text: 'kept' }, { text: 'kept too' }]);
 });

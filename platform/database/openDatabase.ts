@@ -76,7 +76,8 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
         return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0 };
       }
       const { cells, hasMore } = readSome(query.raw().iterate(values) as Iterable<unknown[]>, reader);
-      return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0, hasMore };
+      const names = numberDoubles(columns);
+      return { columns: names, rows: toRows(cells, names) as Row[], rowsAffected: 0, hasMore };
     },
     script: (sql) => void connection.exec(sql),
     // One that reads first would fail at its first write, without waiting, while anybody else writes.
@@ -90,6 +91,13 @@ export function isDamage(error: unknown): boolean {
   return /^SQLITE_(NOTADB|CORRUPT)/.test(String((error as { code?: unknown })?.code));
 }
 
+/** Whether something found no room, in a database or beside it: tried again later, it may succeed. */
+export function isDiskFull(error: unknown): boolean {
+  return /^(SQLITE_FULL|SQLITE_IOERR|ENOSPC|EDQUOT)/.test(
+    String((error as { code?: unknown } | undefined)?.code),
+  );
+}
+
 function readSome(rows: Iterable<unknown[]>, { readCell, hasEnough }: RowReader) {
   const cells: unknown[][] = [];
   for (const row of rows) {
@@ -97,6 +105,16 @@ function readSome(rows: Iterable<unknown[]>, { readCell, hasEnough }: RowReader)
     cells.push(row.map((cell) => readCell(cell)));
   }
   return { cells, hasMore: false };
+}
+
+/** Who reads whatever is asked may get two columns of one name: "id", "id:1". */
+function numberDoubles(names: readonly string[]): string[] {
+  const seen = new Map<string, number>();
+  return names.map((name) => {
+    const times = seen.get(name) ?? 0;
+    seen.set(name, times + 1);
+    return times > 0 ? `${name}:${times}` : name;
+  });
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */

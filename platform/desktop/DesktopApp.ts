@@ -142,7 +142,8 @@ export class DesktopApp implements App {
       log: this.windows.log,
       onPopup: (address) => this.windows.openOutside(address),
       onOwnPage: () => {
-        const isSeen = [...this.windows.windows].some((window) => window.isVisible());
+        // One that was closed just now has no page any more, and may still count as visible.
+        const isSeen = [...this.windows.windows].some(({ page }) => page !== undefined);
         if (!isSeen) this.events.emit('activate', undefined);
       },
       onPageGone: (id) => this.windows.pageGone(id),

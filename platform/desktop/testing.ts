@@ -123,6 +123,17 @@ export class TestProgram {
     return pages.flatMap((page) => (page.url().startsWith(PAGE_ORIGIN) ? [routeOf(page.url())] : []));
   }
 
+  /** As a Mac does when its icon in the Dock is pressed: the browser opens an empty window of its own. */
+  async clickIcon(): Promise<void> {
+    const session = await this.browser!.target().createCDPSession();
+    const empty = await session.send('Target.createTarget', { url: 'chrome://version/', newWindow: true });
+    await this.until('the empty window to close', async () => {
+      const { targetInfos } = await session.send('Target.getTargets');
+      return targetInfos.some(({ targetId }) => targetId === empty.targetId) ? undefined : true;
+    });
+    await session.detach();
+  }
+
   /** Answers the next file dialog with these paths; without an answer a dialog counts as cancelled. */
   choose(...paths: string[]): void {
     appendFileSync(join(this.folder, 'choices'), `${JSON.stringify(paths)}\n`);

@@ -14,6 +14,7 @@ import {
   removeLeftovers,
   renameWhenFree,
   replaceFolder,
+  requireRoom,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
@@ -98,6 +99,12 @@ test('what killed programs have left goes, what may still be written stays', asy
   }
   await removeLeftovers(leftovers);
   expect((await readdir(join(leftovers, 'assets'))).sort()).toEqual([young, 'mine.tmp']);
+});
+
+test('too little room on a disk is a full disk, and a folder that is not there yet has any', async () => {
+  await requireRoom(folder, 1);
+  await requireRoom(join(folder, 'later'), Number.MAX_SAFE_INTEGER);
+  await expect(requireRoom(folder, Number.MAX_SAFE_INTEGER)).rejects.toMatchObject({ code: 'ENOSPC' });
 });
 
 test('folders are measured by the files in them', async () => {

@@ -20,6 +20,7 @@ export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';
 export { renameWhenFree } from './renameWhenFree';
 export { putBackFolders, replaceFolder } from './replaceFolder';
+export { requireRoom } from './requireRoom';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {

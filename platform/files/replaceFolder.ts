@@ -1,5 +1,6 @@
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { makeFolder } from './makeFolder';
 import { renameWhenFree } from './renameWhenFree';
 import { withKeyedLock } from './withKeyedLock';
 
@@ -9,7 +10,7 @@ export function replaceFolder(target: string, fill: (folder: string) => Promise<
   return withKeyedLock(`folder:${target}`, async () => {
     await settle(target);
     try {
-      await mkdir(fresh, { recursive: true });
+      await makeFolder(fresh);
       await fill(fresh);
       const hadOld = await exists(target);
       if (hadOld) await renameWhenFree(target, old);

@@ -1,1 +1,2 @@
 export { guardInputs, shortenRefusal } from './guardInputs';
+export { lacksRoom } from './lacksRoom';

@@ -6,6 +6,7 @@ import {
   type NodeChange,
   type NodeTypes,
   ReactFlow,
+  type ReactFlowState,
   SelectionMode,
   useKeyPress,
   useStoreApi,
@@ -70,26 +71,20 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
     setOpening((known) => known ?? openingViewport(useCanvasStore.getState().nodes, { width, height }));
   }, []);
 
-  function changeNodes(changes: NodeChange[]) {
-    const gone = changes.flatMap((change) => (change.type === 'remove' ? change.id : []));
-    if (gone.length > 0) onDelete(gone);
-    const others = changes.filter(
-      (change) =>
-        change.type !== 'remove' && !(change.type === 'select' && change.selected && isAroundBox(change.id)),
-    );
-    if (others.length > 0) applyNodeChanges(others);
-  }
-
-  /** A selection box that begins inside a group is for its members: the group itself would take all of them along. */
-  function isAroundBox(nodeId: string): boolean {
-    const { userSelectionRect: drawn, nodeLookup } = graph.getState();
-    const node = nodeLookup.get(nodeId);
-    if (!drawn || node?.type !== 'nodeGroup') return false;
-    const { x, y } = node.internals.positionAbsolute;
-    const { width = 0, height = 0 } = node.measured;
-    const { startX, startY } = drawn;
-    return startX > x && startX < x + width && startY > y && startY < y + height;
-  }
+  // The same functions for every step of a drag: the widget tells all nodes of another one.
+  const changeNodes = useCallback(
+    (changes: NodeChange[]) => {
+      const gone = changes.flatMap((change) => (change.type === 'remove' ? change.id : []));
+      if (gone.length > 0) onDelete(gone);
+      const others = changes.filter(
+        (change) =>
+          change.type !== 'remove' &&
+          !(change.type === 'select' && change.selected && isAroundBox(change.id, graph.getState())),
+      );
+      if (others.length > 0) applyNodeChanges(others);
+    },
+    [graph, onDelete, applyNodeChanges],
+  );
 
   /** The widget lays a sheet over all that a box has chosen; a click on it is for what lies beneath. */
   function click({ target, clientX, clientY }: MouseEvent) {
@@ -119,7 +114,6 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   }, [nodes.length]);
 
   const { keepsAll, check } = useKeepsAll(isFar);
-  // The same functions for every step of a drag: others would have the widget draw all nodes anew.
   const endMove = useCallback(
     (_event: unknown, viewport: Viewport) => {
       viewports.set(place, viewport);
@@ -197,6 +191,16 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
 
 /** With one of them the widget adds a node to the chosen ones, or takes it out again. */
 const MORE_KEYS = ['Shift', 'Control', 'Meta'];
+
+/** A selection box that begins inside a group is for its members: the group itself would take all of them along. */
+function isAroundBox(nodeId: string, { userSelectionRect: drawn, nodeLookup }: ReactFlowState): boolean {
+  const node = nodeLookup.get(nodeId);
+  if (!drawn || node?.type !== 'nodeGroup') return false;
+  const { x, y } = node.internals.positionAbsolute;
+  const { width = 0, height = 0 } = node.measured;
+  const { startX, startY } = drawn;
+  return startX > x && startX < x + width && startY > y && startY < y + height;
+}
 
 function clickNode({ shiftKey, ctrlKey, metaKey }: MouseEvent, { id }: Node): void {
   if (!shiftKey && !ctrlKey && !metaKey) openNode(id);

@@ -1,5 +1,5 @@
 import { Panel, type ReactFlowState, useReactFlow, useStore, useStoreApi } from '@xyflow/react';
-import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
 import type { CanvasNode } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { type Box, boxOf } from './openingViewport';
@@ -11,7 +11,7 @@ const HEIGHT = 112;
  * All nodes, small, and the part of them in sight: dragged it moves the view, the wheel zooms. One path for all nodes of
  * a colour: the graph widget's own map has each of them listen to every move of the canvas.
  */
-export function CanvasMap() {
+export const CanvasMap = memo(function CanvasMap() {
   const { t } = useTranslation();
   const graph = useStoreApi();
   const { getViewport, setViewport, zoomTo } = useReactFlow();
@@ -82,7 +82,7 @@ export function CanvasMap() {
       </svg>
     </Panel>
   );
-}
+});
 
 const RESTING_MS = 120;
 

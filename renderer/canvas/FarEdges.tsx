@@ -6,17 +6,27 @@ import {
   useStore,
   useStoreApi,
 } from '@xyflow/react';
-import { type MouseEvent, useMemo, useRef } from 'react';
+import { type MouseEvent, memo, useMemo, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { keepList } from '../../common/canvas';
 import { useCanvasStore } from '../stores';
 import { joinClassNames } from '../widgets';
 import type { DrawnEdge } from './drawnEdges';
+import { FarGround } from './FarGround';
 
 /** The side of a piece of the canvas whose links are one drawing: the browser skips pieces out of sight. */
 const PIECE = 5000;
-/** Of an arrow, for each pixel that its line is wide. */
-const ARROW = { length: 3, half: 2.4 };
-const [USUAL_LINE, LIT_LINE] = [3.5, 8];
+/** Arrow heads for a line as wide, drawn from their tip: links end at a right angle to the side of their node. */
+const headsOf = (line: number): Record<Position, string> => {
+  const [length, half] = [3 * line, 2.4 * line];
+  return {
+    [Position.Left]: `l${-length},${-half}v${2 * half}z`,
+    [Position.Right]: `l${length},${-half}v${2 * half}z`,
+    [Position.Top]: `l${-half},${-length}h${2 * half}z`,
+    [Position.Bottom]: `l${-half},${length}h${2 * half}z`,
+  };
+};
+const [USUAL_HEADS, LIT_HEADS] = [headsOf(3.5), headsOf(8)];
 
 interface Drawn {
   edge: DrawnEdge;
@@ -24,6 +34,8 @@ interface Drawn {
   target: InternalNode | undefined;
   /** Links of one piece and one look share it. */
   sheet: string;
+  from?: Place;
+  to?: Place;
   line: string;
   arrow: string;
 }
@@ -32,37 +44,38 @@ interface Drawn {
  * All links in a few drawings, as they are seen from afar. The graph widget makes a drawing of each, that follows every
  * move of the canvas by itself: with hundreds in sight this is half the work of a move.
  */
-export function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
+export const FarEdges = memo(function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
   const graph = useStoreApi();
   const { screenToFlowPosition } = useReactFlow();
   // Places and sizes are in the lookup, which tells nobody of its changes.
   useStore((state) => state.nodes);
   const { nodeLookup } = graph.getState();
-  const drawn = useRef(new Map<string, Drawn>());
+  const drawn = useRef<Drawn[]>([]);
+  const shown = useRef(new Map<string, Drawn[]>());
   // The widget's own portal looks for it with every change of its store.
   const page = useStore((state) => state.domNode);
   const place = useMemo(() => page?.querySelector('.react-flow__viewport-portal'), [page]);
 
-  const now = new Map<string, Drawn>();
-  const sheets = new Map<string, { className: string; lines: string; arrows: string }>();
-  for (const edge of edges) {
-    const [source, target] = [nodeLookup.get(edge.source), nodeLookup.get(edge.target)];
-    const known = drawn.current.get(edge.id);
+  drawn.current = edges.map((edge, at) => {
+    const source = nodeLookup.get(edge.source);
+    const target = nodeLookup.get(edge.target);
+    const known = drawn.current[at];
     const isSame = known?.edge === edge && known.source === source && known.target === target;
-    const link = isSame ? known : drawEdge(edge, source, target);
-    now.set(edge.id, link);
+    return isSame ? known : drawEdge(edge, source, target, known);
+  });
+  const sheets = new Map<string, Drawn[]>();
+  for (const link of drawn.current) {
     if (!link.line) continue;
-    const className = joinClassNames('react-flow__edge', edge.className, edge.selected && 'selected') ?? '';
-    const sheet = sheets.get(link.sheet) ?? { className, lines: '', arrows: '' };
-    sheet.lines += link.line;
-    sheet.arrows += link.arrow;
-    sheets.set(link.sheet, sheet);
+    const sheet = sheets.get(link.sheet);
+    if (sheet) sheet.push(link);
+    else sheets.set(link.sheet, [link]);
   }
-  drawn.current = now;
+  for (const [name, links] of sheets) sheets.set(name, keepList(shown.current.get(name) ?? [], links));
+  shown.current = sheets;
 
   function choose({ clientX, clientY }: MouseEvent) {
     const { x, y } = screenToFlowPosition({ x: clientX, y: clientY });
-    const distances = [...drawn.current.values()].map(({ line }) => distanceTo(line, x, y));
+    const distances = drawn.current.map(({ line }) => distanceTo(line, x, y));
     const nearest = distances.indexOf(distances.reduce((least, one) => Math.min(least, one)));
     useCanvasStore
       .getState()
@@ -70,34 +83,41 @@ export function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
   }
   if (!place) return null;
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near
-    <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
-      {[...sheets].map(([sheet, { className, lines, arrows }]) => (
-        <g key={sheet} className={className}>
-          <path className="react-flow__edge-path" d={lines} />
-          <path className="far-edges__arrows" d={arrows} />
-          <path className="far-edges__room" d={lines} />
-        </g>
-      ))}
-    </svg>,
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near */}
+      <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
+        {[...sheets].map(([name, links]) => (
+          <Sheet key={name} links={links} />
+        ))}
+        <text aria-hidden>.</text>
+      </svg>
+      <FarGround />
+    </>,
     place,
   );
-}
+});
 
-function drawEdge(edge: DrawnEdge, source?: InternalNode, target?: InternalNode): Drawn {
+/** Drawn anew only for other links: of a thousand even to compare their lines takes time. */
+const Sheet = memo(function Sheet({ links }: { links: readonly Drawn[] }) {
+  const { className, selected } = links[0]!.edge;
+  const lines = links.map(({ line }) => line).join('');
+  return (
+    <g className={joinClassNames('react-flow__edge', className, selected && 'selected')}>
+      <path className="react-flow__edge-path" d={lines} />
+      <path className="far-edges__arrows" d={links.map(({ arrow }) => arrow).join('')} />
+      <path className="far-edges__room" d={lines} />
+    </g>
+  );
+});
+
+/** `known` is how it was drawn before: a node that is chosen does not move its links. */
+function drawEdge(edge: DrawnEdge, source?: InternalNode, target?: InternalNode, known?: Drawn): Drawn {
   const from = placeOf(source, 'source', edge.sourceHandle);
   const to = placeOf(target, 'target', edge.targetHandle);
   if (!from || !to || source?.hidden || target?.hidden) {
     return { edge, source, target, sheet: '', line: '', arrow: '' };
   }
-  const [line] = getBezierPath({
-    sourceX: from.x,
-    sourceY: from.y,
-    sourcePosition: from.side,
-    targetX: to.x,
-    targetY: to.y,
-    targetPosition: to.side,
-  });
+  const isThere = isSamePlace(known?.from, from) && isSamePlace(known?.to, to);
   const piece = [from.x, from.y].map((place) => Math.floor(place / PIECE));
   // Else each step of a drag would have the browser read all lines of the piece anew.
   const isMoving = source?.dragging || target?.dragging || false;
@@ -107,24 +127,28 @@ function drawEdge(edge: DrawnEdge, source?: InternalNode, target?: InternalNode)
     source,
     target,
     sheet: [isMoving ? 'moving' : piece, edge.className, edge.selected].join(' '),
-    line,
-    arrow: arrowTo(to, isLit ? LIT_LINE : USUAL_LINE),
+    from,
+    to,
+    line: isThere ? known!.line : lineBetween(from, to),
+    arrow: `M${to.x},${to.y}${(isLit ? LIT_HEADS : USUAL_HEADS)[to.side]}`,
   };
 }
 
 type Place = { x: number; y: number; side: Position };
 
-/** Links end at a right angle to the side of their node. */
-function arrowTo({ x, y, side }: Place, line: number): string {
-  const [length, half] = [ARROW.length * line, ARROW.half * line];
-  const [right, down] = {
-    [Position.Left]: [1, 0],
-    [Position.Right]: [-1, 0],
-    [Position.Top]: [0, 1],
-    [Position.Bottom]: [0, -1],
-  }[side] as [number, number];
-  const [backX, backY] = [x - right * length, y - down * length];
-  return `M${backX - down * half},${backY - right * half}L${x},${y}L${backX + down * half},${backY + right * half}z`;
+const isSamePlace = (one: Place | undefined, other: Place) =>
+  one?.x === other.x && one.y === other.y && one.side === other.side;
+
+function lineBetween(from: Place, to: Place): string {
+  const [line] = getBezierPath({
+    sourceX: from.x,
+    sourceY: from.y,
+    sourcePosition: from.side,
+    targetX: to.x,
+    targetY: to.y,
+    targetPosition: to.side,
+  });
+  return line;
 }
 
 /** The middle of the outer side of a handle. */

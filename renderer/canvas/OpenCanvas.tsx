@@ -12,7 +12,7 @@ import { CanvasZoom } from './CanvasZoom';
 import { DistanceView } from './DistanceView';
 import { EmptyCanvas } from './EmptyCanvas';
 import { CanvasMenu } from './menus/CanvasMenu';
-import { OutdatedNodes } from './parts/outdated';
+import { WithNodeNews } from './parts/nodeNews';
 import { useNoCaret } from './useNoCaret';
 import { useReveal } from './useReveal';
 
@@ -31,9 +31,9 @@ export function OpenCanvas({ place }: { place: string }) {
       <WebMediaScope find={findInNodes}>
         <CanvasRoot>
           <CanvasMenu onDelete={setLeaving}>
-            <OutdatedNodes>
+            <WithNodeNews>
               <CanvasGraph place={place} onDelete={setLeaving} />
-            </OutdatedNodes>
+            </WithNodeNews>
           </CanvasMenu>
           {isEmpty && <EmptyCanvas />}
           {saveError && (

@@ -1,6 +1,6 @@
 import type { NavigateFunction } from 'react-router';
 import { getPipelineStages, parseStageDocument } from '../../common/pipeline';
-import { type ProjectRecord, placeAtWork, placeFields } from '../../common/project';
+import { type ProjectRecord, placeAtWork, placeFields, projectFile } from '../../common/project';
 import { t } from '../language';
 import {
   collectEarlierStageAttachments,
@@ -13,7 +13,7 @@ import {
 
 /** A single scene that holds what the project is about. */
 export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord): Promise<void> {
-  const about = await appBridge.file.readFile({ projectId, path: 'topic.md' }).catch(() => undefined);
+  const about = await appBridge.file.readFile(projectFile(projectId, 'topic.md')).catch(() => undefined);
   const canvas = useCanvasStore.getState();
   if (canvas.loadedProjectId !== projectId || canvas.nodes.length > 0) return;
   canvas.addNode({

@@ -1,5 +1,5 @@
 import { type Node, type NodeHandle, Position, useStoreApi } from '@xyflow/react';
-import { useMemo } from 'react';
+import { type CSSProperties, useMemo } from 'react';
 import { type CanvasNode, type CanvasNodeType, nodeDisplayLabel, plainStyle } from '../../common/canvas';
 import { t, useTranslation } from '../language';
 import { NODE_KINDS } from '../panels';
@@ -41,10 +41,18 @@ function drawable(node: CanvasNode): CanvasNode & Pick<Node, 'ariaLabel' | 'domA
   const { domAttributes } = node as Pick<Node, 'domAttributes'>;
   return {
     ...node,
-    ...(node.style && { style: plainStyle(node.style) }),
+    style: { ...(node.style && plainStyle(node.style)), ...placeAtRest(node) },
     ariaLabel: spokenName(node),
     domAttributes: { inert: domAttributes?.inert === true, 'aria-roledescription': t('canvas.spoken.node') },
   };
+}
+
+/**
+ * The widget moves each node to its place, and to the browser whatever is moved is a drawing of its own: a quarter of the
+ * work of a frame with a thousand of them. One at rest just stands there. Members are moved with their group.
+ */
+function placeAtRest({ position, parentId, dragging }: CanvasNode): CSSProperties {
+  return parentId || dragging ? {} : { transform: 'none', left: position.x, top: position.y };
 }
 
 /** "图片: 雾中的码头" */

@@ -20,12 +20,14 @@ test('a screen reader hears once each that a reply runs, what it asks, and that 
   };
   const asked = { suspendPayload: { message: 'Which light?' } } as SupervisorSuspendRequest;
   expect([
-    await after({}),
+    await after({ isReattachingOrchestrator: true, reattachPhase: 'restoring' }),
+    await after({ isReattachingOrchestrator: false, reattachPhase: null }),
     await after({ isSendingOrchestrator: true }),
     await after({ pendingSupervisorSuspend: asked }),
     await after({ pendingSupervisorSuspend: null }),
     await after({ isSendingOrchestrator: false }),
   ]).toEqual([
+    '',
     '',
     'The reply is on its way',
     'Which light?',

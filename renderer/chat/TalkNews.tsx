@@ -16,7 +16,8 @@ type Chat = ReturnType<typeof useChatSessionStore.getState>;
 export function TalkNews() {
   const { t } = useTranslation();
   const question = useChatSessionStore((chat) => questionOf(chat, t));
-  const isBusy = useChatSessionStore(selectIsChatBusy);
+  // While a talk is being read nobody knows yet whether a reply runs.
+  const isBusy = useChatSessionStore((chat) => selectIsChatBusy(chat) && chat.reattachPhase !== 'restoring');
   const [news, setNews] = useState('');
   const now = question ?? (isBusy ? t('chat.spoken.running') : undefined);
   const hasBegun = useRef(false);

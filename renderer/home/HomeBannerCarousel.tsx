@@ -76,7 +76,7 @@ export function HomeBannerCarousel({ banners }: { banners: readonly HomeBanner[]
               type="button"
               className="home-banner__slide"
               style={{ '--at': at } as CSSProperties}
-              aria-label={slideLabel(bannerAt(at))}
+              aria-label={`${banner.subtitle ?? ''} ${banner.title} · ${slideLabel(bannerAt(at))}`.trim()}
               aria-hidden={!isCurrent}
               tabIndex={leadsOn ? 0 : -1}
               data-link={leadsOn || undefined}

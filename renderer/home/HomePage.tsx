@@ -12,10 +12,8 @@ export function HomePage({ TemplateMarket }: { TemplateMarket?: ComponentType })
   const banners = useProjectStore((state) => state.homeBanners);
   const isWaiting = useBannerRoom(banners);
   const isEmpty = useProjectStore(({ projectList }) => projectList.length === 0);
-  // Before the main process has answered for the first time nobody knows whether there are any.
-  const isKnown = useProjectStore(
-    ({ projectList }) => projectList !== useProjectStore.getInitialState().projectList,
-  );
+  // Before the main process has answered nobody knows whether there are any.
+  const isKnown = useProjectStore((state) => !state.isListAwaited);
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
   return (
     <div ref={setScroller} className="home-page">

@@ -44,7 +44,7 @@ test('what ends late for one project leaves alone what has begun for the next', 
     'memory:deleteProject': ipcOk({ success: true, deletedThreads: 0, deletedSessions: 0 }),
     'project:list': ipcOk(projects),
   });
-  useProjectStore.setState({ projectList: projects, activeProject: null });
+  useProjectStore.setState({ projectList: projects, isListAwaited: false, activeProject: null });
   const { page, press } = await openGrid();
 
   await press('Rename Project', 0);
@@ -71,7 +71,7 @@ test('a renamed project moves to the top, and the focus with it', async () => {
     'project:update': ipcOk(renamed),
     'project:list': ipcOk([renamed, projects[0] as ProjectRecord]),
   });
-  useProjectStore.setState({ projectList: projects });
+  useProjectStore.setState({ projectList: projects, isListAwaited: false });
   const { page, press } = await openGrid();
   await press('Rename Project', 1);
   await page.type(field()!, 'B');

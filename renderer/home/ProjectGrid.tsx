@@ -34,6 +34,8 @@ export function ProjectGrid({ scroller, isLast }: ProjectGridProps) {
   const { t } = useTranslation();
   const { openProject, openingId } = useOpenProject();
   const projectList = useProjectStore((state) => state.projectList);
+  // A press must not meet another project than the eye has chosen: until the order is known there are no cards.
+  const isAwaited = useProjectStore((state) => state.isListAwaited);
   const projects = useMemo(() => sortNewestFirst(projectList), [projectList]);
   const [renaming, setRenaming] = useState<ProjectRecord | null>(null);
   const [deleting, setDeleting] = useState<ProjectRecord | null>(null);
@@ -98,18 +100,22 @@ export function ProjectGrid({ scroller, isLast }: ProjectGridProps) {
             )}
             {shown
               .slice(Math.max(0, row.index * columns - 1), (row.index + 1) * columns - 1)
-              .map((project) => (
-                <ProjectCard
-                  key={project.id}
-                  project={project}
-                  // Its new name ends it: the card moves then, and its field would take the focus anew.
-                  isRenaming={renaming?.id === project.id && renaming.topic === project.topic}
-                  isOpening={openingId === project.id}
-                  onOpen={openProject}
-                  onRename={setRenaming}
-                  onDelete={setDeleting}
-                />
-              ))}
+              .map((project) =>
+                isAwaited ? (
+                  <span key={project.id} className="project-grid__coming" />
+                ) : (
+                  <ProjectCard
+                    key={project.id}
+                    project={project}
+                    // Its new name ends it: the card moves then, and its field would take the focus anew.
+                    isRenaming={renaming?.id === project.id && renaming.topic === project.topic}
+                    isOpening={openingId === project.id}
+                    onOpen={openProject}
+                    onRename={setRenaming}
+                    onDelete={setDeleting}
+                  />
+                ),
+              )}
           </div>
         ))}
       </div>

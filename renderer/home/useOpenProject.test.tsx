@@ -7,6 +7,7 @@ import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
+import { ProjectGrid } from './ProjectGrid';
 import { useGoHome, useOpenProject } from './useOpenProject';
 
 let view: ReturnType<typeof useOpenProject>;
@@ -74,4 +75,38 @@ test('whoever goes home while a project opens stays there', async () => {
   await act(async () => finish());
   expect(useProjectStore.getState().activeProject).toBeNull();
   expect([page.path(), view.openingId]).toEqual(['/', null]);
+});
+
+test('the cards come with the new order, however late, and never in the old one', async () => {
+  const [old, worked] = ['2026-01-02', '2026-01-01'].map(
+    (updatedAt, at) => ({ id: `${at}`, topic: `${at}`, updatedAt }) as ProjectRecord,
+  );
+  let answerList = () => {};
+  installTestBridge({
+    'project:list': async () => {
+      await new Promise<void>((resolve) => {
+        answerList = resolve;
+      });
+      return ipcOk([old!, { ...worked!, updatedAt: '2026-01-03' }]);
+    },
+  });
+  useProjectStore.setState({ projectList: [old!, worked!], isListAwaited: false, activeProject: worked! });
+  const scroller = document.createElement('div');
+  Object.defineProperty(scroller, 'clientHeight', { value: 800 });
+  const page = await renderForTest(
+    <>
+      <Opener />
+      <ProjectGrid scroller={scroller} isLast />
+    </>,
+    '/project/1',
+  );
+  const cards = () => [...document.querySelectorAll('.project-card__open')].map((card) => card.textContent);
+  await act(async () => goHome());
+  expect([page.path(), cards(), document.querySelectorAll('.project-grid__coming').length]).toEqual([
+    '/',
+    [],
+    2,
+  ]);
+  await act(async () => answerList());
+  expect(cards()).toEqual(['1', '0']);
 });

@@ -10,21 +10,11 @@ import { useToastStore } from '../widgets';
 let wantedId: string | undefined;
 let underWay: Promise<void> = Promise.resolve();
 
-/** A disk that answers slowly must not hold the user back. */
-const LIST_PATIENCE_MS = 500;
-
 /** Leaves the open project, and one that is on its way, for the home page. */
-export function useGoHome(): () => Promise<void> {
+export function useGoHome(): () => void {
   const navigate = useNavigate();
-  return async () => {
+  return () => {
     wantedId = undefined;
-    const { activeProject, loadProjects } = useProjectStore.getState();
-    if (activeProject) {
-      // The work on it has changed its place in the list, which would else move under the pointer.
-      const late = new Promise((resolve) => setTimeout(resolve, LIST_PATIENCE_MS));
-      await Promise.race([loadProjects().catch(() => {}), late]);
-      if (wantedId) return;
-    }
     useProjectStore.getState().closeProject();
     navigate('/');
   };

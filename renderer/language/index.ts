@@ -28,8 +28,14 @@ function rememberLanguage(): void {
   document.documentElement.lang = translator.language();
 }
 
+/** One function a language: what a component keeps of its texts is made anew when the language changes. */
+const lookups: Record<UiLanguage, typeof t> = {
+  zh: (...asked) => t(...asked),
+  en: (...asked) => t(...asked),
+};
+
 /** The lookup and the language code; the component is drawn anew when the language changes. */
 export function useTranslation(): { t: typeof t; language: UiLanguage } {
   const language = useSyncExternalStore(translator.onLanguageChanged, translator.language);
-  return { t, language };
+  return { t: lookups[language], language };
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import type { StageThreadEntry } from '../../bridge';
+import { setUiLanguage } from '../language';
 import { buildStorageSlices, memoryDbConnectionStatus } from './storage/storageShares';
 import { groupThreadsByProject, toThreadRows } from './talks/groupThreads';
 import { abbreviateJson, parseStoredMessageContent } from './talks/storedContent';
@@ -23,15 +24,19 @@ const thread = (fields: Partial<StageThreadEntry>): StageThreadEntry => ({
 test.each([
   [{ title: ' Harbour ' }, 'Harbour'],
   // A chat, whose title is the id of its stage.
-  [{ title: 'research', stageId: 'research', resourceId: `${A}_research` }, 'Researcher'],
-  [{ resourceId: `${A}-viralWriter` }, 'viralWriter'],
-  [{ id: `${A}/script-2` }, 'orchestrator · script'],
+  [{ title: 'research', stageId: 'research', resourceId: `${A}_research` }, '调研员'],
+  [{ resourceId: `${A}-viralWriter` }, '创意写手'],
+  [{ resourceId: `${A}-gardener` }, 'gardener'],
+  [{ id: `${A}/script-2` }, '导演 · 创意写手'],
+  [{ id: `${A}/topic:safe` }, '导演'],
+  [{ id: `${A}/topic/script/ep-001` }, '导演 · 创意写手 · ep-001'],
   [{ id: `${B}/script` }, undefined],
-  [{ resourceId: `${A}_canvas` }, 'canvas'],
-  [{ resourceId: `${A}_legacy` }, 'Legacy'],
-  [{ resourceId: 'trip_canvas' }, 'canvas'],
+  [{ resourceId: `${A}_canvas` }, '画布'],
+  [{ resourceId: `${A}_legacy` }, '旧版对话'],
+  [{ resourceId: 'trip_canvas' }, '画布'],
   [{ resourceId: 'trip' }, undefined],
 ])('a thread of %j is called %s', (fields, title) => {
+  setUiLanguage('zh');
   expect(deriveThreadTitle(thread(fields))).toBe(title);
 });
 
@@ -63,8 +68,10 @@ test('stored messages are read as the agents write them, and others as they are'
     text: 'a\nb',
     toolInvocations: calls,
   });
-  expect(parseStoredMessageContent('{"other":1}').text).toBe('');
-  expect(parseStoredMessageContent('just words').text).toBe('just words');
+  expect(parseStoredMessageContent('{"parts":[{"type":"image"}]}').text).toBe('');
+  for (const typed of ['just words', '42', '{"other":1}']) {
+    expect(parseStoredMessageContent(typed).text).toBe(typed);
+  }
   expect([null, { a: 1n }, 'x'.repeat(79)].map((value) => abbreviateJson(value))).toEqual([
     'null',
     '[Object]',

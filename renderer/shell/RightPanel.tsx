@@ -1,8 +1,9 @@
 import { LayoutGrid, type LucideIcon, MessageSquare, PanelRightClose, SlidersHorizontal } from 'lucide-react';
 import { Suspense } from 'react';
+import { useMatch } from 'react-router';
 import { ResizeHandle, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
-import { RAIL_WIDTH, type RightPanelMode, useProjectStore } from '../stores';
+import { PROJECT_ROUTE_PATTERNS, RAIL_WIDTH, type RightPanelMode, useProjectStore } from '../stores';
 import { IconButton, Spinner, useEscape } from '../widgets';
 import { ROOMS } from './rooms';
 import './RightPanel.css';
@@ -22,7 +23,7 @@ const NAMES: Record<RightPanelMode, string> = {
 /** Beside the project's page: the chat, the canvas's nodes, or the properties of one. Closed, only a rail stays. */
 export function RightPanel({ isCovered }: { isCovered: boolean }) {
   const { t } = useTranslation();
-  const mode = useProjectStore((state) => state.rightPanelMode);
+  const mode = useShownMode();
   const width = useProjectStore((state) => state.rightPanelWidth);
   const Content = ROOMS[mode];
   const isOpen = useProjectStore((state) => state.rightPanelVisible);
@@ -62,6 +63,14 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
       )}
     </aside>
   );
+}
+
+/** What belongs to the canvas waits there: beside the talk and the other pages stand the agents. */
+function useShownMode(): RightPanelMode {
+  const mode = useProjectStore((state) => state.rightPanelMode);
+  const canvas = useMatch(PROJECT_ROUTE_PATTERNS.canvas);
+  const episodeCanvas = useMatch(PROJECT_ROUTE_PATTERNS.episodeCanvas);
+  return canvas || episodeCanvas ? mode : 'chat';
 }
 
 export function RightPanelRail({ mode, onExpand }: { mode: RightPanelMode; onExpand: () => void }) {

@@ -6,7 +6,12 @@ import { useFontCatalogStore, useProjectStore, useSettingsStore } from '../store
  * stays as it was; whatever belongs to the account is asked for only while somebody is signed in.
  */
 export async function bootstrapRenderer(): Promise<void> {
-  await useSettingsStore.getState().loadSettings();
+  try {
+    await useSettingsStore.getState().loadSettings();
+  } catch (error) {
+    useProjectStore.setState({ isListAwaited: false });
+    throw error;
+  }
   // The projects lie on this machine: they must not wait for an account service that does not answer.
   await Promise.all([loadAccount(), useProjectStore.getState().loadProjects()]);
 }

@@ -10,5 +10,4 @@ export { followWebMedia } from './followWebMedia';
 export { keepFocus } from './keepFocus';
 export { keepTypedSteps } from './keepTypedSteps';
 export { RootRouter } from './RootRouter';
-export { fetchRooms } from './rooms';
 export { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';

@@ -1,7 +1,8 @@
-import { type ComponentType, lazy, useState } from 'react';
+import type { ComponentType } from 'react';
+import { later } from '../widgets';
 import { ToolsMarketplace } from './ToolsMarketplace';
 
-// What the home page does without is fetched after it, or when it is first asked for.
+// The home page does without these.
 const canvas = () => import('../canvas');
 const chat = () => import('../chat');
 const editors = () => import('../editors');
@@ -9,33 +10,6 @@ const onboarding = () => import('./onboarding/OnboardingModal');
 const panels = () => import('../panels');
 const screens = () => import('../screens');
 const settings = () => import('../settings');
-
-const fetches: (() => Promise<unknown>)[] = [];
-
-/** Has the rooms at hand before their doors are opened. */
-export function fetchRooms(): void {
-  for (const fetch of fetches) void fetch().catch(() => {});
-}
-
-/**
- * Whoever shows one holds a `Suspense` around it. One that is at hand is drawn at once: `lazy` alone would leave its
- * place empty for a moment, the first time.
- */
-function later<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
-  let AtHand: ComponentType<Props> | undefined;
-  const fetch = async () => {
-    AtHand = await load();
-    return { default: AtHand };
-  };
-  fetches.push(fetch);
-  const Awaited = lazy(fetch) as ComponentType<Props>;
-  // biome-ignore lint/correctness/noComponentHookFactories: each room is made once, when this file is read
-  return function Room(props) {
-    // The same for as long as it is shown, or it would lose its state.
-    const [Shown] = useState(() => AtHand ?? Awaited);
-    return <Shown {...props} />;
-  };
-}
 
 type Nothing = Record<never, never>;
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useOpenProject } from '../home';
 import { t } from '../language';
@@ -58,14 +58,9 @@ function useNavigationRequests(): void {
 
 function useForegroundProject(): void {
   const projectId = useProjectStore((state) => state.activeProject?.id ?? null);
-  const before = useRef(projectId);
   useEffect(() => {
     appBridge.chat.setForegroundProject({ projectId }).catch(logFailure('foreground project'));
-    const { setRightPanelMode, loadProjects } = useProjectStore.getState();
-    if (!projectId) setRightPanelMode('chat');
-    // The work on it has changed its place in the list.
-    if (!projectId && before.current) loadProjects().catch(logFailure('loadProjects'));
-    before.current = projectId;
+    if (!projectId) useProjectStore.getState().setRightPanelMode('chat');
   }, [projectId]);
 }
 

@@ -6,6 +6,6 @@ import { showInFolder } from './folders';
 
 test('a file that cannot be shown where it lies is told of', async () => {
   installTestBridge({ 'file:open': { success: false, error: 'No such file' } });
-  await showInFolder({ projectId: 'p', path: 'exports/final.mp4' });
+  await showInFolder({ path: '/exports/final.mp4' });
   expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual(['No such file']);
 });

@@ -1,9 +1,9 @@
-import type { PlaceFields } from '../../common/project';
+import type { AskOf } from '../../bridge';
 import { t } from '../language';
 import { useToastStore } from '../widgets';
 
 /** Shows a file where it lies, in the system's file manager; without a project by its absolute path. A failure is told in a notice. */
-export async function showInFolder(file: Partial<PlaceFields> & { path: string }): Promise<void> {
+export async function showInFolder(file: AskOf<'file:open'>): Promise<void> {
   const answer = await appBridge.file.open({ ...file, reveal: true }).catch(() => undefined);
   if (answer?.success) return;
   useToastStore.getState().addToast({ message: answer?.error || t('common.error') });

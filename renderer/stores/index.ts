@@ -14,6 +14,7 @@ export type {
 export { exportNodeAssets } from './canvas/exportNodeAssets';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
 export { rememberCanvas } from './canvas/rememberCanvas';
+export { saveOpenCanvas } from './canvas/saveOpenCanvas';
 export {
   probeSourceVideo,
   type SourceVideo,
@@ -73,6 +74,7 @@ export {
   visibleStages,
 } from './pipeline/useHiddenStagesStore';
 export { usePipelineStore } from './pipeline/usePipelineStore';
+export { usePlanFilesBehind } from './pipeline/usePlanFilesBehind';
 export { useRunsOf } from './pipeline/useRunsOf';
 export { agentSteps, useWorkflowRunStore } from './pipeline/useWorkflowRunStore';
 export { fitPanels, RAIL_WIDTH } from './projects/fitPanels';

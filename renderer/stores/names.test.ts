@@ -90,7 +90,10 @@ test('dates are told by the calendar, not by the clock', () => {
     '周日 23:05',
   ]);
   expect(formatDocumentTime(day(-1), now, 'en')).toBe('yesterday 23:05');
-  expect([3_725_000, 309_000, -1].map(formatElapsed)).toEqual(['1h02m05s', '5m09s', '0s']);
+  const elapsed = (language: 'en' | 'zh') =>
+    [3_725_000, 309_000, -1].map((time) => formatElapsed(time, language));
+  expect(elapsed('en')).toEqual(['1h02m05s', '5m09s', '0s']);
+  expect(elapsed('zh')).toEqual(['1时02分05秒', '5分09秒', '0秒']);
 });
 
 test('the tabs of the asset picker', () => {

@@ -1,3 +1,5 @@
+import { translate, type UiLanguage } from '../../common/text';
+
 const DAY_MS = 86_400_000;
 
 /** Entries by their last change. */
@@ -29,13 +31,19 @@ export function formatDateTimeMinutes(time: number | null | undefined): string {
 }
 
 /** "1h02m05s", "5m09s" or "9s" */
-export function formatElapsed(ms: number): string {
-  const seconds = Math.max(0, Math.floor(ms / 1000));
-  const hours = Math.floor(seconds / 3600);
-  const minutes = Math.floor((seconds % 3600) / 60);
-  const rest = seconds % 60;
-  if (hours > 0) return `${hours}h${twoDigits(minutes)}m${twoDigits(rest)}s`;
-  return minutes > 0 ? `${minutes}m${twoDigits(rest)}s` : `${rest}s`;
+export function formatElapsed(ms: number, language: UiLanguage): string {
+  const whole = Math.max(0, Math.floor(ms / 1000));
+  const hours = Math.floor(whole / 3600);
+  const minutes = Math.floor((whole % 3600) / 60);
+  const seconds = whole % 60;
+  const text = (unit: string, values: Record<string, number | string>) =>
+    translate(language, `common.elapsed.${unit}`, values);
+  if (hours > 0) {
+    return text('hours', { hours, minutes: twoDigits(minutes), seconds: twoDigits(seconds) });
+  }
+  return minutes > 0
+    ? text('minutes', { minutes, seconds: twoDigits(seconds) })
+    : text('seconds', { seconds });
 }
 
 /** The day of a project card: "today", "3 days ago", "Mar 5", "Mar 5, 2025". */

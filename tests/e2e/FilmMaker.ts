@@ -125,6 +125,14 @@ export class FilmMaker {
     await this.window.waitFor(`${BAR} ::-p-text(影片已剪好)`);
   }
 
+  /** Has the media of a new shot laid out, made and cut in, by the presses that the bar offers next. */
+  async addShotNext(): Promise<void> {
+    await this.window.click(`${BAR} button ::-p-text(添加素材节点)`);
+    await this.window.click(`${BAR} button ::-p-text(补齐素材)`);
+    await this.window.click('[role="dialog"] button:enabled ::-p-text(确认开始)');
+    await this.window.waitFor(`${BAR} ::-p-text(影片已剪好)`);
+  }
+
   /** Has the changes of the canvas cut in, by the press that the bar offers next. */
   async cutNext(): Promise<void> {
     await this.window.click(`${BAR} button ::-p-text(开始剪辑)`);

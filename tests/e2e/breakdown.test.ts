@@ -5,6 +5,7 @@ import type { AppBridge } from '../../bridge';
 import { makeBrief } from '../../common/breakdown/fixtures';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { type Doubles, film, startDoubles } from '../doubles';
+import { findFaults } from './findFaults';
 import { startStudio } from './startStudio';
 
 /** That of the page. */
@@ -112,9 +113,10 @@ test('a breakdown in the background goes on where the program was killed, and le
 
   await main.click('[aria-label="记忆"]');
   await main.click('.media-task');
-  await main.waitFor('.task-details ::-p-text(long.mp4 · 130s · brief)');
+  await main.waitFor('.task-details ::-p-text(long.mp4 · 130秒 · 含 brief)');
   await main.click('.media-task[data-open] [aria-label="查看报告"]');
   await main.waitFor('.breakdown-report h1 ::-p-text(《蓝》)');
+  expect(await findFaults(main)).toEqual([]);
 
   const [{ id = '' } = {}] = await tasks();
   await main.evaluate((taskId) => appBridge.vudezi.openReport({ taskId }), id);
@@ -122,6 +124,7 @@ test('a breakdown in the background goes on where the program was killed, and le
   await report.waitFor('.breakdown-text h1 ::-p-text(《蓝》)');
   // Its film was picked before the program was killed.
   await report.waitFor('.tool-source h2 ::-p-text(long.mp4)');
+  expect(await findFaults(report)).toEqual([]);
   const status = await report.evaluate(async (path) => {
     const server = await appBridge.file.getAssetServerUrl();
     const address = server.success ? `${server.data.baseUrl}/?path=${encodeURIComponent(path)}` : '';

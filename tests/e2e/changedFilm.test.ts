@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { runFfmpeg } from '../../main/media';
-import { LONG_MS, maker, openForEachFilm, WISH } from './wholeFilm';
+import { doubles, LONG_MS, maker, openForEachFilm, WISH } from './wholeFilm';
 
 openForEachFilm();
 
@@ -63,6 +63,12 @@ function differences(one: Buffer[], other: Buffer[], tolerance = 3): number[] {
   return one.flatMap((picture, at) => (isSame(picture, other[at]) ? [] : at));
 }
 
+/** What was paid for, beside the talk. */
+const listOrders = () =>
+  doubles.gateway.requests.flatMap(({ method, path }) =>
+    method === 'POST' && path !== '/v1/chat/completions' ? path : [],
+  );
+
 const PLAN = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
 
 test(
@@ -107,7 +113,9 @@ test(
     expect(differences(snowy.captions, spoken.captions, 0)).toEqual([0, 1]);
     expect(Math.abs(snowy.loudness[0]! - spoken.loudness[0]!)).toBeGreaterThan(0.002);
 
-    // A shot removed.
+    // A shot removed, whose line was to be spoken otherwise.
+    const paid = listOrders().length;
+    await replaceText('textarea[placeholder*="台词"]', '没有人听。');
     await window.click('.right-panel [aria-label="返回"]');
     await window.click('.shots-panel__row [aria-label="删除"]');
     await maker.cutNext();
@@ -115,6 +123,15 @@ test(
     const shorter = await watch();
     expect(shorter.seconds).toBe(9.5);
     expect(differences(spoken.pictures.slice(2), shorter.pictures)).toEqual([]);
+    expect(listOrders()).toHaveLength(paid);
+
+    // A shot added by hand.
+    await window.click('.shots-panel__add');
+    await window.click('.shots-panel__row:nth-of-type(5) button');
+    await replaceText('textarea[placeholder^="详细描述"]', '海鸥飞过灯塔');
+    await replaceText('.right-panel input[type="number"]', '2');
+    await maker.addShotNext();
+    expect(listOrders().slice(paid)).toEqual(['/v1/images/generations', '/v1/video/generations']);
 
     // Music beneath all of it, also where nobody speaks.
     expect(shorter.loudness.at(-1)).toBe(0);
@@ -129,7 +146,7 @@ test(
     await maker.renderNext();
     const scored = await watch();
     expect(scored.loudness.at(-1)).toBeGreaterThan(0.001);
-    expect(scored.seconds).toBe(9.5);
+    expect(scored.seconds).toBe(11.5);
   },
   LONG_MS,
 );

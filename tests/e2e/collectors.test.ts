@@ -7,6 +7,7 @@ import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { type Doubles, film, picture, startDoubles } from '../doubles';
 import { browserArgsFor } from '../doubles/siteRules';
 import { likesOf } from '../doubles/socialSites';
+import { findFaults } from './findFaults';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
 
@@ -83,6 +84,7 @@ test('thirty posts: one is gone, one never ends, another platform works beside t
   await window.type('.collector input', 'https://www.xiaohongshu.com/user/profile/5f00');
   await window.click('button:enabled ::-p-text(采集列表)');
   await window.waitFor('.tool-window__head ::-p-text(30 个作品)');
+  expect(await findFaults(window)).toEqual([]);
   socialSites.posts.delete(noteId(2));
   studio.choose(folder);
   await window.click('button:enabled ::-p-text(开始下载 (30/30))');

@@ -23,7 +23,7 @@ test(
     await maker.generate();
     await files.waitFor({ path: film }, 1, 60_000);
     await maker.lose();
-    await maker.window.click('.canvas-ready button:enabled ::-p-text(继续生成)');
+    await maker.window.click('.pipeline-bar__summary button:enabled ::-p-text(继续生成)');
     await maker.waitForCut();
 
     await maker.render();

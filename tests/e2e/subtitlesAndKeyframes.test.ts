@@ -6,6 +6,7 @@ import { runFfmpeg } from '../../main/media';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { type Doubles, startDoubles } from '../doubles';
 import { writeSpeechModel } from '../doubles/speechModel';
+import { findFaults } from './findFaults';
 import { startStudio } from './startStudio';
 
 /** That of the page. */
@@ -72,10 +73,11 @@ test('a film with speech becomes subtitles, which are corrected and lie beside i
   await window.click('.tool-drop');
   await window.click('button:enabled ::-p-text(开始识别)');
   await window.waitFor('.tool-window__head ::-p-text(3 条字幕)');
+  expect(await findFaults(window)).toEqual([]);
   const { keyboard, mouse } = window.page;
 
   // By double click, as with the keys: Enter opens the next one, and Escape leaves it as it was.
-  const text = await (await window.page.waitForSelector('.cue:nth-child(1) p'))!.boundingBox();
+  const text = await (await window.page.waitForSelector('.cue:nth-child(1) .cue__text'))!.boundingBox();
   await mouse.click(text!.x + 10, text!.y + 10, { count: 2 });
   await keyboard.type('船就要开了');
   await keyboard.press('Enter');
@@ -136,6 +138,7 @@ test('the best frame of every scene lies in a folder, beside what was there', as
   await window.click('.tool-job__name:enabled ::-p-text(关键帧导出)');
   await window.click('::-p-text(开始分析)');
   await window.waitFor('.tool-window__head ::-p-text(已选 3/3)');
+  expect(await findFaults(window)).toEqual([]);
   // The second scene falls into two, and the last one is left out.
   await window.page.hover('.scene-card:nth-child(2)');
   await window.click('.scene-card:nth-child(2) [aria-label="分割"]');
@@ -155,7 +158,7 @@ test('the best frame of every scene lies in a folder, beside what was there', as
 
 test('corrections that no file holds are not lost to another file', async () => {
   const window = await studio.window('/asr-tool');
-  await window.click('.cue:nth-child(3) p');
+  await window.click('.cue:nth-child(3) .cue__text');
   await window.page.keyboard.press('Enter');
   await window.waitFor('.cue:nth-child(3) input');
   await window.page.keyboard.type('我答应过他');

@@ -3,6 +3,7 @@ import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { type Doubles, startDoubles } from '../doubles';
 import { publishTemplates } from '../doubles/templates';
+import { findFaults } from './findFaults';
 import { startStudio } from './startStudio';
 
 /** That of the page. */
@@ -90,6 +91,7 @@ test('a picture of the market opens the gallery at its prompt, which can be copi
   await gallery.waitFor('.prompt-detail ::-p-text(Picture 3, light of dusk)');
   await gallery.click('.prompt-detail [role="tab"] ::-p-text(原文)');
   await gallery.waitFor('.prompt-detail ::-p-text(纸狐狸，黄昏的光)');
+  expect(await findFaults(gallery)).toEqual([]);
   await gallery.click('.prompt-detail footer button');
   await gallery.waitFor('.prompt-detail footer ::-p-text(已复制)');
   // The end of the wall brings the next page.

@@ -22,12 +22,18 @@ test('a start broken off by the user is no failure', async () => {
   expect([await studio.quit(), studio.output]).toEqual([0, expect.not.stringContaining('could not start')]);
 });
 
-test('a closed window comes back with the next start, and the program ends when asked to', async () => {
+test('a closed window comes back by the icon and with the next start, and the program ends when asked to', async () => {
   studio = await startStudio({ home });
   // Whoever read its output is gone, and it still has things to say.
   studio.process.stderr!.destroy();
-  await (await studio.window()).close();
-  await expect.poll(() => studio.routes(), PATIENCE).toEqual([]);
+  const close = async () => {
+    await (await studio.window()).close();
+    await expect.poll(() => studio.routes(), PATIENCE).toEqual([]);
+  };
+  await close();
+  await studio.clickIcon();
+  await (await studio.window()).waitFor('.project-list-recent');
+  await close();
   await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json')), PATIENCE).toBe(true);
 
   startAgain();

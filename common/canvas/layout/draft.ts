@@ -1,6 +1,6 @@
 import type { CanvasNode } from '../CanvasDocument';
 import type { Point } from '../nodes/boxes';
-import { estimateNodeSize, type Size } from '../nodes/nodeSize';
+import { DEFAULT_NODE_HEIGHT, DEFAULT_NODE_WIDTH, estimateNodeSize, type Size } from '../nodes/nodeSize';
 import { resolveOverlaps } from './layeredLayout';
 import type { PlacedNode } from './simpleLayouts';
 
@@ -51,7 +51,8 @@ export class LayoutDraft {
 
   size(id: string): Size {
     const node = this.nodes.get(id);
-    const known = this.sizes.get(id) ?? (node ? estimateNodeSize(node) : { width: 280, height: 120 });
+    const unknown = { width: DEFAULT_NODE_WIDTH, height: DEFAULT_NODE_HEIGHT };
+    const known = this.sizes.get(id) ?? (node ? estimateNodeSize(node) : unknown);
     this.sizes.set(id, known);
     return known;
   }

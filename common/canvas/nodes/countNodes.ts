@@ -2,6 +2,7 @@ import { textOf } from '../../json';
 import { collectCanvasNodes } from '../canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './kinds';
 import { findOutdated } from './madeFrom';
+import { findUnused } from './unused';
 
 /** How a canvas stands, short enough for whoever would else read it whole. */
 export interface CanvasCount {
@@ -11,9 +12,13 @@ export interface CanvasCount {
   open: Partial<Record<AiNodeType, string[]>>;
 }
 
-/** One whose medium is older than its words or pictures counts as "outdated", and is open like one without. */
+/**
+ * One whose medium is older than its words or pictures counts as "outdated", and is open like one without; one whose shot
+ * was removed is "unused", and is not.
+ */
 export function countNodes(canvas: { nodes: unknown; edges?: unknown }): CanvasCount {
   const outdated = findOutdated(canvas);
+  const unused = findUnused(canvas);
   const byType = groupBy(collectCanvasNodes(canvas.nodes), ({ type = 'canvasScene' }) => type);
   const nodes: CanvasCount['nodes'] = {};
   const open: CanvasCount['open'] = {};
@@ -22,12 +27,12 @@ export function countNodes(canvas: { nodes: unknown; edges?: unknown }): CanvasC
       nodes[type] = ofType.length;
       continue;
     }
-    const byState = groupBy(ofType, ({ id, data = {} }) =>
-      outdated.has(id)
-        ? 'outdated'
-        : // One whose prompt was changed may be idle again, and keeps its medium until the next is there.
-          textOf(data.status) || (nodeHasResult(type, data) ? 'done' : 'idle'),
-    );
+    const byState = groupBy(ofType, ({ id, data = {} }) => {
+      if (unused.has(id)) return 'unused';
+      if (outdated.has(id)) return 'outdated';
+      // One whose prompt was changed may be idle again, and keeps its medium until the next is there.
+      return textOf(data.status) || (nodeHasResult(type, data) ? 'done' : 'idle');
+    });
     nodes[type] = Object.fromEntries([...byState].map(([state, { length }]) => [state, length]));
     const left = ['idle', 'error', 'outdated'].flatMap((state) => byState.get(state) ?? []);
     if (left.length > 0) open[type] = left.map(({ id }) => id);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { withTaskResult } from '../withTaskResult';
-import { findNewLines } from './followLines';
+import { followShots } from './followShots';
 import { findMediaToMake, findOutdated, sourcesOf } from './madeFrom';
 
 const URL = 'asset://p/images/face.png';
@@ -26,6 +26,7 @@ test.each<[string, string, object, string[]]>([
   ['a prompt is, and what was made from its picture', 'face', { prompt: 'An old face' }, ['face', 'film']],
   ['a picture is made again under its name', 'face', { madeBy: 'job-2' }, ['film']],
   ['a film is to be longer', 'film', { duration: 8 }, ['film']],
+  ['a film is to be shorter', 'film', { duration: 3 }, []],
   ['another picture is chosen', 'film', { sourceImageUrls: ['asset://p/images/b.png'] }, ['film']],
   ['a picture is taken away', 'film', { sourceImageUrls: [] }, []],
   ['a line is', 'voice', { prompt: 'Good day' }, ['voice']],
@@ -82,9 +83,45 @@ test('a voice follows the line of its shot, unless it says something of its own'
     { source: 'board', sourceHandle: 'shot-s2', target: 'other' },
     { source: 'board', sourceHandle: 'shot-s1', target: 'own' },
   ];
-  const lines = findNewLines(
+  const lines = followShots(
     { nodes: [board('Rain.'), ...voices], edges },
     { nodes: [board('Snow.'), ...voices], edges },
   );
   expect([...lines]).toEqual([['linked', { prompt: 'Snow.' }]]);
+});
+
+test.each<[string, object, object | undefined, object | undefined]>([
+  ['is described otherwise', { description: 'Snow' }, { prompt: 'Snow，ink' }, { prompt: 'Snow | A gull' }],
+  ['is not described any more', { description: '' }, { prompt: '，ink' }, { prompt: '| A gull' }],
+  ['is longer', { duration: 4 }, undefined, { duration: 4 }],
+  ['has another camera', { cameraMovement: 'Pan' }, undefined, undefined],
+])('what picture and film take from a shot that %s', (_, change, picture, film) => {
+  const shot = { id: 's1', description: 'Sea', duration: 2 };
+  const board = (now: object) => ({
+    id: 'board',
+    type: 'storyboard',
+    data: { shots: [{ ...shot, ...now }] },
+  });
+  const media = [
+    { id: 'picture', type: 'aiImage', data: { prompt: 'Sea，ink' } },
+    { id: 'wide', type: 'aiImage', data: { prompt: 'Wide，Sea；ink' } },
+    { id: 'film', type: 'aiVideo', data: { prompt: 'Sea | A gull', duration: 2 } },
+    // In words of its own.
+    { id: 'other', type: 'aiImage', data: { prompt: 'Seaside' } },
+  ];
+  const edges = [
+    { source: 'board', sourceHandle: 'shot-s1', target: 'picture' },
+    { source: 'board', sourceHandle: 'shot-s1', target: 'wide' },
+    { source: 'board', sourceHandle: 'shot-s1', target: 'other' },
+    { source: 'picture', target: 'film' },
+  ];
+  const before = { nodes: [board({}), ...media], edges };
+  const found = followShots(before, { nodes: [board(change), ...media], edges });
+  expect([found.get('picture'), found.get('film'), found.get('other')]).toEqual([picture, film, undefined]);
+  const isNew = 'description' in change && change.description !== '';
+  expect(found.get('wide')).toEqual(isNew ? { prompt: 'Wide，Snow；ink' } : undefined);
+  // Whoever takes it back has what he had.
+  const nodes = media.map((node) => ({ ...node, data: { ...node.data, ...found.get(node.id) } }));
+  const back = followShots({ nodes: [board(change)], edges }, { nodes: [board({}), ...nodes], edges });
+  expect(nodes.map((node) => ({ ...node, data: { ...node.data, ...back.get(node.id) } }))).toEqual(media);
 });

@@ -1,6 +1,7 @@
 import { isPlainObject, textOf } from '../../json';
 import { collectCanvasEdges, collectCanvasNodes, type GraphNode, indexById } from '../canvasGraph';
 import { isAiNodeType, nodeHasResult } from './kinds';
+import { findUnused } from './unused';
 
 /**
  * What an order took from the canvas. The node keeps it with the medium ("madeFrom"; "orderedFrom" until that is there),
@@ -28,7 +29,8 @@ export function sourcesOf(nodeId: string, canvas: Graph): MadeFrom | undefined {
 
 /**
  * The nodes whose medium is older than the words or pictures it was made from, or than a picture that is to be made
- * again itself. Of media from before nodes kept this, nobody can tell: they count as up to date.
+ * again itself. Of media from before nodes kept this, nobody can tell: they count as up to date. What no film uses is
+ * left as it is.
  */
 export function findOutdated(canvas: Graph): ReadonlySet<string> {
   const graph = readGraph(canvas);
@@ -46,14 +48,17 @@ export function findOutdated(canvas: Graph): ReadonlySet<string> {
     known.set(node.id, is);
     return is;
   };
-  return new Set([...graph.byId.values()].filter(isOutdated).map(({ id }) => id));
+  const unused = findUnused(canvas);
+  const found = [...graph.byId.values()].filter((node) => !unused.has(node.id) && isOutdated(node));
+  return new Set(found.map(({ id }) => id));
 }
 
 function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
   // An agent may have brought the words for one order itself.
   if (now.words && old.words !== undefined && now.words !== old.words) return true;
   if (now.voice && old.voice && now.voice !== old.voice) return true;
-  if (now.seconds && old.seconds && now.seconds !== old.seconds) return true;
+  // One that is too long is cut.
+  if (now.seconds && old.seconds && now.seconds > old.seconds) return true;
   const [before = [], today = []] = [old.pictures, now.pictures];
   // A picture that was only taken away or added makes no other medium wrong.
   return today.length >= before.length && before.some((picture) => !today.includes(picture));
@@ -148,14 +153,18 @@ export interface MediaToMake {
   outdated: string[];
 }
 
-/** What "Start generating" would make on a canvas. Nodes that nobody has written anything into are no work yet. */
+/**
+ * What "Start generating" would make on a canvas. Nodes that nobody has written anything into are no work yet, and those
+ * of removed shots none any more.
+ */
 export function findMediaToMake(canvas: Graph): MediaToMake {
   const graph = readGraph(canvas);
   const outdated = findOutdated(canvas);
+  const unused = findUnused(canvas);
   const found: MediaToMake = { missing: [], outdated: [] };
   for (const node of graph.byId.values()) {
     const { id, type = '', data = {} } = node;
-    if (!isMadeByRun(node) || data.status === 'generating') continue;
+    if (!isMadeByRun(node) || data.status === 'generating' || unused.has(id)) continue;
     const hasResult = nodeHasResult(type, data);
     if (outdated.has(id) || (hasResult && data.status === 'idle')) found.outdated.push(id);
     else if (!hasResult && (type === 'digitalHuman' || sourcesIn(graph, node).from?.words)) {

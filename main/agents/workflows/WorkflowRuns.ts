@@ -1,15 +1,22 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AnswerOf } from '../../../bridge';
 import type { WorkflowStart } from '../../../bridge/requests/workflows';
 import { messageOf } from '../../../common/errors';
 import { stageDocumentFileName } from '../../../common/pipeline';
-import { belongsTo, episodeOf, type PlaceFields, placeFields, placeOf } from '../../../common/project';
+import {
+  belongsTo,
+  type Place,
+  type PlaceFields,
+  placeAtWork,
+  placeFields,
+  placeOf,
+  wholeSeries,
+} from '../../../common/project';
 import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
 import { GENERATE_WORKFLOW, type WorkflowPlan, type WorkflowRunSummary } from '../../../common/workflow';
 import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
-import { withKeyedLock } from '../../../platform/files';
+import { readTextIfThere, withKeyedLock } from '../../../platform/files';
 import {
   type ActiveWorkflowRelay,
   type ChatService,
@@ -19,11 +26,13 @@ import {
   WorkflowRelays,
   type WorkflowRunIndexEntry,
 } from '../../chat';
-import { getProjectDir, readProjectById, resolveSafePath, validatePlanArtifactOnDisk } from '../../projects';
-import { sendToAllWindows, translateMain } from '../../requests';
+import { readCutTime } from '../../compositions';
+import { fileOf, getProjectDir, readProjectById } from '../../projects';
+import { explainFailure, sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { ordersPaidMedia, TOOL_SETS } from '../../tools';
-import { buildVideoProductionGeneratePlan } from './generateWorkflow';
+import { findCanvasObstacle } from './findCanvasObstacle';
+import { buildVideoProductionGeneratePlan, type Wish } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
 /** The source of runs that are started from the notice that the canvas is ready. */
@@ -97,24 +106,28 @@ export class WorkflowRuns {
       const project = await readProjectById(projectId);
       if (!project) return refuse(translateMain('chatRuns.projectMissing'));
       const place = placeOf({ ...project, id: projectId }, episodeId);
-      const options = { episodeIdHint: episodeOf(place) };
-      const verdict = await validatePlanArtifactOnDisk(projectId, 'assetGraphBuilder', options);
-      if (!verdict.ok) return refuse(verdict.feedback || translateMain('chatRuns.canvasNotReady'));
+      const obstacle = await findCanvasObstacle(place);
+      if (obstacle) return refuse(obstacle);
       if (await this.isGenerating(placeFields(place), ['running', 'suspended'])) {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
       return this.dispatchVideoProductionGenerate(
-        buildVideoProductionGeneratePlan(project, place, sourceStageId, await this.readWishes(projectId)),
+        buildVideoProductionGeneratePlan(project, place, sourceStageId, await this.readWishes(place)),
       );
     });
   }
 
   /** The editor works by what was planned, and by what the user has said since. */
-  private async readWishes(projectId: string): Promise<string[]> {
+  private async readWishes(place: Place): Promise<Wish[]> {
+    const { projectId } = place;
+    const cutAt = (await readCutTime(place)) ?? 0;
     const talk = ['topic'];
     const histories = await this.services.chat.sessions.getProjectHistories(projectId, talk, { newest: 60 });
     const said = (histories.topic ?? []).filter(({ role, content }) => role === 'user' && content.trim());
-    return said.slice(-MOST_WISHES).map(({ content }) => content.trim().replace(/\s+/g, ' ').slice(0, 500));
+    return said.slice(-MOST_WISHES).map(({ content, timestamp }) => ({
+      text: content.trim().replace(/\s+/g, ' ').slice(0, 500),
+      isOld: Date.parse(timestamp) < cutAt,
+    }));
   }
 
   async dispatchVideoProductionGenerate(plan: WorkflowPlan): Promise<WorkflowStart> {
@@ -126,7 +139,7 @@ export class WorkflowRuns {
       const message = `Workflow ${GENERATE_WORKFLOW} dispatched (runId=${runId}).`;
       return { success: true, runId, status: 'dispatched', message };
     } catch (error) {
-      const message = messageOf(error);
+      const message = explainFailure(error);
       return { success: false, error: message, message };
     }
   }
@@ -282,10 +295,17 @@ export async function readStepOutput(
   const fileName = stageDocumentFileName(stepId);
   const path = join(getProjectDir(projectId), fileName);
   try {
-    return { success: true, content: await readFile(resolveSafePath(projectId, fileName), 'utf8'), path };
-  } catch {
-    return { success: false, content: '', path };
+    const project = await readProjectById(projectId);
+    // An episode has the files of its plan, and the project's own folder what was written for the whole of it.
+    for (const place of [placeAtWork({ ...project, id: projectId }), wholeSeries(projectId)]) {
+      const { absolutePath } = fileOf(place, fileName);
+      const content = await readTextIfThere(absolutePath);
+      if (content !== undefined) return { success: true, content, path: absolutePath };
+    }
+  } catch (error) {
+    console.warn('[Workflow] The output of a step cannot be read:', messageOf(error));
   }
+  return { success: false, content: '', path };
 }
 
 /** Two starts at once would both see that nothing runs, and pay for everything twice. */

@@ -1,8 +1,8 @@
 import { ownValue } from '../../../common/json';
-import type { InputMessage, ToolMap } from '../../../platform/agents';
+import type { InputMessage, RunOptions, ToolMap } from '../../../platform/agents';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
 import { getProjectDir, readVisualSpec } from '../../projects';
-import { listMcpAgentTools } from '../../toolServers';
+import { listMcpAgentTools, openServerTools } from '../../toolServers';
 import { TOOL_IDS } from '../../tools';
 import { BROWSER_RESEARCH_RULES, canBrowse } from './browserResearch';
 
@@ -31,7 +31,8 @@ const SHARED_TOOLS = [TOOL_IDS.speechToText, TOOL_IDS.readVisualSpec];
 
 interface StreamOptions {
   maxSteps: number;
-  toolsets: { shared: ToolMap; mcp?: ToolMap };
+  toolsets: { shared: ToolMap };
+  serverTools: RunOptions['serverTools'];
   systemMessages: InputMessage[];
 }
 
@@ -43,7 +44,6 @@ export async function buildStreamOptions(
   fields: ProjectContextFields,
   tools: ToolMap,
 ): Promise<StreamOptions> {
-  const mcp = await listMcpAgentTools();
   const shared = Object.fromEntries(SHARED_TOOLS.flatMap((id) => (tools[id] ? [[id, tools[id]]] : [])));
   const { projectType, aspectRatio, tvcBrief } = fields;
   const seed = { projectType, aspectRatio, tvcTone: tvcBrief?.tone };
@@ -54,10 +54,13 @@ export async function buildStreamOptions(
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   });
   const guidance = ownValue<string>(GUIDANCE, agentId) ?? [];
-  const browsing = agentId === 'researcher' && canBrowse(mcp) ? [BROWSER_RESEARCH_RULES] : [];
+  const isBrowsing = agentId === 'researcher' && canBrowse(await listMcpAgentTools());
   return {
     maxSteps,
-    toolsets: { shared, ...(Object.keys(mcp).length > 0 && { mcp }) },
-    systemMessages: [context, guidance, browsing].flat().map((content) => ({ role: 'system', content })),
+    toolsets: { shared },
+    serverTools: () => openServerTools(agentId),
+    systemMessages: [context, guidance, isBrowsing ? BROWSER_RESEARCH_RULES : []]
+      .flat()
+      .map((content) => ({ role: 'system', content })),
   };
 }

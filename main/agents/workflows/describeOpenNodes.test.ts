@@ -25,5 +25,5 @@ test('open nodes are listed in the order of their orders, also when pictures lea
     '- aiVideo film (FILM)',
     '- aiSfx boom (BOOM): A door slams',
   ]);
-  expect(describeOpenNodes({ nodes: [node('song', 'aiMusic')], edges: [] })).toContain('nothing to order');
+  expect(describeOpenNodes({ nodes: [node('song', 'aiMusic')], edges: [] })).toBe('');
 });

@@ -13,15 +13,10 @@ const KINDS = ['aiImage', 'aiVideo', 'aiAudio', 'aiSfx', 'aiText'] as const;
 /** The agent looks for a sound, or writes, by what these say; the others are ordered by their id alone. */
 const WITH_PROMPT: readonly string[] = ['aiSfx', 'aiText'];
 
-/** The nodes that are still to be made, for an agent that would else read the whole canvas to find them. */
-export function describeOpenNodes(canvas: Canvas): string {
-  return listNodes(canvas) || 'No node is open: there is nothing to order.';
-}
-
 /** For an agent that has ended its turn: the nodes that nobody has ordered; empty when there are none. */
 export function describeLeftNodes(canvas: Canvas): string {
   const left = findLeftNodes(canvas);
-  const list = listNodes({ ...canvas, nodes: canvas.nodes.filter(({ id }) => left.includes(id)) });
+  const list = describeOpenNodes({ ...canvas, nodes: canvas.nodes.filter(({ id }) => left.includes(id)) });
   return (
     list && `Your turn is over, but these nodes have not been ordered. Order each of them now.\n\n${list}`
   );
@@ -34,7 +29,8 @@ export function findLeftNodes(canvas: Canvas): string[] {
   return [...missing, ...outdated].filter((id) => !failed.has(id));
 }
 
-function listNodes(canvas: Canvas): string {
+/** The nodes that an agent is to order, who would else read the whole canvas to find them; empty when there are none. */
+export function describeOpenNodes(canvas: Canvas): string {
   const { open } = countNodes(canvas);
   const lines = KINDS.flatMap((kind) => {
     const nodes = canvas.nodes.filter(({ id }) => open[kind]?.includes(id));

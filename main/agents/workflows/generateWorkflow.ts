@@ -7,6 +7,7 @@ import { readTextIfThere } from '../../../platform/files';
 import { beginCut, fontCatalogService } from '../../compositions';
 import { fileOf, folderOf, readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
+import { describeCut } from './describeCut';
 import { listFailures, makeAssets } from './makeAssets';
 import { prepareSteps } from './prepareSteps';
 import {
@@ -26,7 +27,7 @@ export function buildVideoProductionGeneratePlan(
   place: Place,
   sourceStageId = 'orchestrator',
   /** What the user has said in the talk, the oldest first. */
-  wishes: readonly string[] = [],
+  wishes: readonly Wish[] = [],
 ): WorkflowPlan {
   const { projectId } = place;
   const topic = project.topic?.trim() || '视频制作';
@@ -39,11 +40,7 @@ export function buildVideoProductionGeneratePlan(
   const edit = [
     `projectId: ${projectId}`,
     ZERAVURARU_EDIT_STEP_PROMPT,
-    ...(wishes.length > 0
-      ? [
-          `What the user has asked for in the talk, the oldest first. Later wishes win:\n${wishes.map((wish) => `- ${wish}`).join('\n')}`,
-        ]
-      : []),
+    ...listWishes(wishes),
     'Follow the video-editor agent canvas assembly handoff. Read canvas.json before editing ZeravUraru HTML.',
   ];
   return {
@@ -56,6 +53,24 @@ export function buildVideoProductionGeneratePlan(
       { stepId: EDIT_STEP, agentId: 'video-editor', prompt: edit.join('\n\n'), dependsOn: [ASSETS_STEP] },
     ],
   };
+}
+
+/** Something that the user has said; an old one was said before the present cut was made. */
+export interface Wish {
+  text: string;
+  isOld: boolean;
+}
+
+/** An editor that takes "delete the last shot" for news would delete another one. */
+function listWishes(wishes: readonly Wish[]): string[] {
+  const list = (title: string, isOld: boolean) => {
+    const lines = wishes.filter((wish) => wish.isOld === isOld).map(({ text }) => `- ${text}`);
+    return lines.length > 0 ? [[title, ...lines].join('\n')] : [];
+  };
+  return [
+    ...list('Done already, in the present cut. Keep to it, and do none of it again:', true),
+    ...list('What the user has asked for in the talk, the oldest first. Later wishes win:', false),
+  ];
 }
 
 const STEPS: PlannedSteps = {
@@ -71,7 +86,7 @@ const STEPS: PlannedSteps = {
     const { stepId } = work.step;
     if (stepId === ASSETS_STEP) return makeAssets(work, askAgent);
     const keepCut = stepId === EDIT_STEP ? await beginCut(work.place) : undefined;
-    const answer = await askAgent();
+    const answer = await askAgent(stepId === EDIT_STEP ? await describeCut(work.place) : undefined);
     if (stepId === EDIT_STEP) await assertCut(work);
     await keepCut?.();
     // The film is its work; a closing word is not asked for.

@@ -2,18 +2,18 @@ import { readFile } from 'node:fs/promises';
 import {
   type Canvas,
   type CanvasNode,
-  findOutdated,
+  findMediaToMake,
+  findUnused,
   isAiNodeType,
   nodeHasResult,
   readOpenCanvas,
   settleGenerating,
 } from '../../../common/canvas';
-import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { placeFields } from '../../../common/project';
 import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
 import { changeCanvasNode } from '../../projects';
-import { translateMain } from '../../requests';
+import { explainFailure, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { orderForNode } from '../../tools';
 import { describeLeftNodes, describeOpenNodes, findLeftNodes } from './describeOpenNodes';
@@ -32,10 +32,13 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
   await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
   try {
-    await askAgent(describeOpenNodes(await readStoredCanvas(work.output)));
-    const left = describeLeftNodes(await readStoredCanvas(work.output));
+    const canvas = await readStoredCanvas(work.output);
+    const open = describeOpenNodes(canvas);
+    if (open) await askAgent(open);
+    const left = open && describeLeftNodes(await readStoredCanvas(work.output));
     if (left) await askAgent(left);
-    const failedNodes = await finishJobs(work, jobs);
+    // What is changed meanwhile is for the next run, which the user starts.
+    const failedNodes = await finishJobs(work, jobs, new Set(findLeftNodes(canvas)));
     await setState({ ...state, failedNodes });
     if (failedNodes.length === 0) return;
     const text = `\n\n${translateMain('chatRuns.nodesNotGenerated')}\n${listFailures(failedNodes)}`;
@@ -64,7 +67,11 @@ async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
   }
 }
 
-async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure[]> {
+async function finishJobs(
+  work: StepAtWork,
+  jobs: StepJobs,
+  wanted: ReadonlySet<string>,
+): Promise<NodeFailure[]> {
   const { abortSignal } = work.context;
   const own = new OwnOrders(work, jobs);
   for (;;) {
@@ -91,13 +98,15 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure
   });
   const refused = [...own.refusals].map(([nodeId, reason]) => ({ name: nameOf(nodeId), reason }));
   // Only the user may order again what may be paid for already, and it stays like this until then.
+  const canvas = await readStoredCanvas(work.output);
+  const unused = findUnused(canvas);
   const left = [...nodes.values()].flatMap(({ id, type, data }) => {
-    const isLeft = isAiNodeType(type) && data.status === 'error' && !nodeHasResult(type, data);
+    const isLeft =
+      isAiNodeType(type) && !unused.has(id) && data.status === 'error' && !nodeHasResult(type, data);
     return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
   });
-  const canvas = await readStoredCanvas(work.output);
   const unordered = findLeftNodes(canvas)
-    .filter((id) => !toldOf.has(id))
+    .filter((id) => wanted.has(id) && !toldOf.has(id))
     .map((id) => ({ name: nameOf(id), reason: translateMain('chatRuns.notOrdered') }));
   const failures = [...failed, ...refused, ...left, ...unordered];
   if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
@@ -122,14 +131,13 @@ class OwnOrders {
   async placeReady(): Promise<void> {
     const { place, ids, output, context } = this.work;
     const canvas = await readStoredCanvas(output);
-    const outdated = findOutdated(canvas);
+    const { missing, outdated } = findMediaToMake(canvas);
+    const due = new Set([...missing, ...outdated]);
     const making = this.jobs.openNodeIds();
     const waits = ({ id }: CanvasNode) =>
       canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
-      const isDue =
-        ORDERED_BY_STEP.includes(node.type) &&
-        (['idle', 'error'].includes(String(node.data.status)) || outdated.has(node.id));
+      const isDue = ORDERED_BY_STEP.includes(node.type) && due.has(node.id);
       if (!isDue || this.placed.has(node.id) || waits(node)) continue;
       context.abortSignal.throwIfAborted();
       try {
@@ -137,7 +145,7 @@ class OwnOrders {
         this.placed.add(node.id);
         this.refusals.delete(node.id);
       } catch (error) {
-        this.refusals.set(node.id, messageOf(error));
+        this.refusals.set(node.id, explainFailure(error));
       }
     }
   }

@@ -117,7 +117,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     setContextWorkflowStep(requestContext, ids);
     const callsOf = `${context.runId}/${stepId}/`;
     const askAgent: AskAgent = async (more) => {
-      const { systemMessages, maxSteps, toolsets } = await buildStreamOptions(
+      const { systemMessages, ...options } = await buildStreamOptions(
         agentId,
         kind.maxSteps(step),
         projectId,
@@ -127,8 +127,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
       const prompt = kind.promptOf?.(step, state) ?? step.prompt;
       const content = [prompt, more, episodeId && describeEpisode(episodeId)].filter(Boolean).join('\n\n');
       const run = await agent.stream([...systemMessages, { role: 'user', content }], {
-        maxSteps,
-        toolsets,
+        ...options,
         requestContext,
         // What an earlier run has read is old by now; a resumed one knows what it has done, and is asked anew.
         memory: { thread, resource: projectId, turn: `${callsOf}${randomUUID()}`, callsOf },

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { basename } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { CanvasNode } from '../../../common/canvas';
@@ -17,6 +18,7 @@ import { startCompositions } from '../../compositions';
 import { registerGenerationTasks } from '../../generation';
 import { initChatSchema } from '../../memory';
 import { taskQueueService } from '../../tasks';
+import { type McpAvailableTool, mcpServerManager } from '../../toolServers';
 import {
   createCommitPlanArtifactTool,
   createGenerateAudioTool,
@@ -24,6 +26,7 @@ import {
   createGenerateVideoTool,
 } from '../../tools';
 import { createWorkflows, registerWorkflowHandlers, type WorkflowRuns } from '..';
+import { findCanvasObstacle } from './findCanvasObstacle';
 
 // The real workflows, jobs and chats; only the models and the services outside are played, and no window is open.
 
@@ -192,6 +195,12 @@ test('a run that was killed in its second step goes on there after the restart',
   expect(await askTwo('workflow:getStepOutput', 'tea', 'text')).toMatchObject({ success: true });
   putFile('other', 'secret.md');
   expect(await askTwo('workflow:getStepOutput', 'tea', '../other/secret')).toMatchObject({ success: false });
+  await makeProject({ id: 'series', activeEpisodeId: 'ep-002' }, 2);
+  for (const path of ['episodes/ep-002/script.md', 'facts.md']) {
+    putFile('series', path, path);
+    const stepId = basename(path, '.md');
+    expect(await askTwo('workflow:getStepOutput', 'series', stepId)).toMatchObject({ content: path });
+  }
   expect(paid).toEqual([]);
   await expect.poll(() => indexed('tea')).toEqual(['completed']);
 });
@@ -241,10 +250,40 @@ test('an agent that leaves nodes out hears of them once more, and the user of wh
   expect(message?.content).toContain('- three: 没有下单');
 });
 
+test('the agents of a run have the tools that a server announces meanwhile', async () => {
+  await canvasProject('announced', [picture('one')]);
+  const tools: McpAvailableTool[] = [];
+  vi.spyOn(mcpServerManager, 'getKnownTools').mockImplementation(() => [...tools]);
+  vi.spyOn(mcpServerManager, 'getServerStatus').mockReturnValue('connected');
+  says('asset-generator', () => {
+    tools.push({ serverName: 'notes', name: 'look', description: '', inputSchema: { type: 'object' } });
+    return orderDue('announced')();
+  });
+  says('asset-generator', { text: 'Ordered.' });
+  says('video-editor', { text: 'Cut.' });
+  await generate('announced');
+  await status('announced', 'completed');
+  const requests = doubles.gateway.seen({ body: { model: 'asset-generator' } }).slice(-2);
+  const offers = requests.map(({ json }) => JSON.stringify(json).includes('"mcp_notes_look"'));
+  expect(offers).toEqual([false, true]);
+});
+
+test('what the user adds to a canvas, or changes once there are media, stops nothing else', async () => {
+  const ownFilm = node('film', 'aiVideo', { width: 9, height: 9 });
+  const made = picture('one', { status: 'done', resultImageUrl: 'a.png' });
+  await canvasProject('unfilled', [picture('one'), node('tune', 'aiMusic', { caption: 'Piano' })]);
+  await canvasProject('changed', [made, ownFilm]);
+  await canvasProject('faulty', [picture('one'), ownFilm]);
+  const obstacleOf = (projectId: string) => findCanvasObstacle({ scope: 'single', projectId });
+  expect([await obstacleOf('unfilled'), await obstacleOf('changed')]).toEqual([undefined, undefined]);
+  // The rules are worded for agents.
+  expect(await obstacleOf('faulty')).toContain('修复画布');
+});
+
 test('an editor that only says so has cut nothing, and the run can be started again', async () => {
   await canvasProject('uncut', [picture('made', { status: 'done', resultImageUrl: 'a.png' })]);
   putFile('uncut', 'index.html', '<p>Default composition is ready</p>');
-  says('asset-generator', { text: 'Nothing to do.' });
+  // Nothing is open, so nobody is asked to order it.
   says('video-editor', { text: '剪好了。' });
   expect(await generate('uncut')).toMatchObject({ success: true });
   await status('uncut', 'failed');
@@ -330,23 +369,23 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   await canvasProject('long', [node('film', 'aiVideo', film)]);
   doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'running' }));
   const before = doubles.gateway.tasks.jobs.length;
-  const isTold = (content: string) =>
+  const isUnderWay = (messages: object = {}) =>
     expect
       .poll(() => askTwo('chat:resumeWorkflowStreams', 'long', 'topic'))
-      .toMatchObject({ runs: [{ activeStepId: 'generate-assets', messages: [{ content }] }] });
-  says('asset-generator', orderDue('long'), { text: 'Ordered.' }, { text: 'Under way.' }, { text: 'Still.' });
+      .toMatchObject({ runs: [{ activeStepId: 'generate-assets', ...messages }] });
+  says('asset-generator', orderDue('long'), { text: 'Ordered.' });
   const started = await generate('long');
   const runId = started.success ? started.runId : '';
-  await isTold('Ordered.');
+  await isUnderWay({ messages: [{ content: 'Ordered.' }] });
   expect(await ask('workflow:suspend', runId)).toEqual({ success: true });
   await status('long', 'suspended');
   expect(await generate('long')).toMatchObject({ success: false });
 
   expect(await ask('workflow:resume', runId)).toEqual({ success: true });
-  await isTold('Under way.');
+  await isUnderWay();
   await restart();
   expect(await ask('workflow:resume', runId)).toEqual({ success: true });
-  await isTold('Still.');
+  await isUnderWay();
 
   expect(await ask('workflow:cancel', runId)).toEqual({ success: true });
   await expect.poll(() => nodesOf('long').film).toMatchObject({ status: 'error', errorMessage: '已取消' });

@@ -1,6 +1,7 @@
-import { mkdir, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type KeyframeThumbnail, sampledTime } from '../../../common/analysis';
+import { makeFolder } from '../../../platform/files';
 import { runFfmpeg } from '../../media';
 
 /** Each starts a program of its own, which first looks for its place in the film. */
@@ -36,7 +37,7 @@ async function drawScene(
   // As exact as the filter takes it, or the times drift away from the pictures.
   const rate = Number(Math.min(2, Math.max(1, mostPerScene) / Math.max(length, 1)).toFixed(3));
   const sceneFolder = join(folder, `seg_${String(segmentIndex).padStart(3, '0')}`);
-  await mkdir(sceneFolder, { recursive: true });
+  await makeFolder(sceneFolder);
   const stretch = ['-ss', String(start), '-t', String(length), '-i', video];
   const pictures = ['-vf', `fps=${rate},scale=240:-1`, '-q:v', '5'];
   const output = ['-frames:v', String(mostPerScene), '-f', 'image2', join(sceneFolder, 'thumb_%04d.jpg')];

@@ -80,7 +80,7 @@ function flat<Payload extends { videoPath: string }, Answer extends object>(
       const videoPath = await resolveAssetUrlToPath(payload.videoPath);
       return { success: true, ...(await work({ ...payload, videoPath }, requester)) };
     } catch (error) {
-      return ipcFail(messageOf(error, 'Unknown error'));
+      return ipcFail(explainFailure(error, 'Unknown error'));
     }
   };
 }

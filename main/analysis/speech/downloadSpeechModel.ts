@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { EventPayload } from '../../../bridge';
-import { replaceFolder } from '../../../platform/files';
+import { makeFolder, replaceFolder } from '../../../platform/files';
 import { checkSpeechModel, SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
 import { runWorker } from '../../../platform/workers';
 import { request, saveBody, serviceConfig } from '../../remote';
@@ -27,7 +27,7 @@ export async function downloadSpeechModel(
   }: { url?: string; signal: AbortSignal; onProgress(progress: Progress): void },
 ): Promise<void> {
   if (!isAbsolute(folder)) throw new Error(translateMain('speech.folderNotWhole'));
-  await mkdir(folder, { recursive: true }).catch((error) => {
+  await makeFolder(folder).catch((error) => {
     throw new Error(`Failed to create directory ${folder}: ${error.message}`, { cause: error });
   });
   const scratch = await mkdtemp(join(tmpdir(), 'asr-model-'));

@@ -27,9 +27,11 @@ const CONTEXT_ESTIMATE_CACHE_MS = 30_000;
 export interface ContextUsageServices
   extends Pick<
     SupervisorServices,
-    'getOrchestrator' | 'database' | 'getToolServerTools' | 'describeToolServers' | 'describeActiveSkills'
+    'getOrchestrator' | 'database' | 'describeToolServers' | 'describeActiveSkills'
   > {
   memory: Pick<Memory, 'engine'>;
+  /** Tools of connected tool servers. */
+  getToolServerTools?(): Promise<ToolMap>;
 }
 
 /** Tells how full the model's window would be if a draft were sent now, while the user types it. */

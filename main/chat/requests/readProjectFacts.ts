@@ -1,10 +1,11 @@
+import { episodeOf, type PlaceFields, placeAtWork } from '../../../common/project';
 import { resolveProjectAspectRatio } from '../../../common/visualSpec';
 import { getProjectContextFields, type ProjectContextFields } from '../../instructions';
 import { readProjectIfNotDeleted, readVisualSpec } from '../../projects';
 import { translateMain } from '../../requests';
 
 /** What an agent must know of the project; what the message says itself wins over the record. Throws for a deleted one. */
-export async function readProjectFacts(message: ProjectContextFields & { projectId: string }) {
+export async function readProjectFacts(message: ProjectContextFields & PlaceFields) {
   const { projectId } = message;
   const project = await readProjectIfNotDeleted(projectId);
   if (!project) throw new Error(translateMain('chatRuns.projectMissing'));
@@ -16,6 +17,7 @@ export async function readProjectFacts(message: ProjectContextFields & { project
     tvcTone: project.tvcTone,
   };
   return {
+    episodeId: episodeOf(placeAtWork({ ...project, id: projectId }, message.episodeId)),
     projectTopic: message.projectTopic || stored.projectTopic || 'Unknown',
     projectType,
     publishPlatform: message.publishPlatform ?? stored.publishPlatform,

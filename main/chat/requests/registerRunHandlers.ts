@@ -3,6 +3,7 @@ import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import type { OrchestratorMessage, SupervisorStep } from '../../../bridge/requests/chat';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
 import { setForegroundProject } from '../runs/foregroundProject';
+import { listPlanFilesBehind } from '../supervisor/planOrigins';
 import type { ChatServices } from './ChatServices';
 import { enqueueMessage } from './enqueueMessage';
 import { readProjectFacts } from './readProjectFacts';
@@ -63,6 +64,12 @@ export function registerRunHandlers(services: ChatServices): void {
     channels.estimateContextUsage,
     answer('Failed to estimate context usage', async (request) =>
       ipcOk(await services.contextUsage.estimate(request)),
+    ),
+  );
+  registerIpcHandler(
+    channels.planFilesBehind,
+    answer('Failed to compare the plan files', async ({ projectId, episodeId }) =>
+      ipcOk({ files: await listPlanFilesBehind(projectId, episodeId) }),
     ),
   );
 

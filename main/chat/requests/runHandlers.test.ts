@@ -2,8 +2,11 @@ import { rmSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { startOrchestratorStudio } from '../../../tests/orchestratorStudio';
+import { makeProject } from '../../../tests/projects';
 import { getProjectDir } from '../../projects';
+import { TOOL_IDS } from '../../tools';
 import { DirectChats } from '../sessions/DirectChats';
+import { agentStatusTracker } from '../status/AgentStatusTracker';
 import type { ChatServices } from './ChatServices';
 import { registerRunHandlers } from './registerRunHandlers';
 
@@ -44,4 +47,32 @@ test('a deleted project takes no messages', async () => {
   await expect(dataOf(ask('chat:enqueueOrchestratorRun', message))).rejects.toThrow('项目不存在');
   expect(studio.runs.getState(projectId).phase).toBe('idle');
   expect(studio.told('orchestrator')).toEqual([]);
+});
+
+test('a message is for the episode that was open when it was sent, or that it names', async () => {
+  const projectId = await studio.project({ activeEpisodeId: 'ep-001' }, 2);
+  const begun: string[] = [];
+  const stop = agentStatusTracker.subscribe(
+    ({ type, agentId, episodeId }) => type === 'started' && begun.push(`${agentId} ${episodeId}`),
+  );
+  const say = (name: string, more: object = {}) => {
+    const message = { projectId, stageId: 'topic', message: 'Hello', ...ids(name), ...more };
+    return dataOf(ask('chat:sendMessage', { agentId: 'orchestrator', ...message }));
+  };
+  studio.script({ toolCalls: [{ name: TOOL_IDS.confirmCreativeChoices, arguments: { message: 'Which?' } }] });
+  await say('asks');
+  await studio.question(projectId);
+  await say('waits');
+  await makeProject({ id: projectId, projectType: 'tvc', activeEpisodeId: 'ep-002' }, 2);
+  await say('named', { agentId: 'researcher', episodeId: 'ep-001' });
+  await say('open', { agentId: 'researcher' });
+  await studio.finish(projectId, () => ({ userInput: 'This one' }));
+  stop();
+  expect(begun).toEqual([
+    'orchestrator ep-001',
+    'researcher ep-001',
+    'researcher ep-002',
+    'orchestrator ep-001',
+  ]);
+  await expect(say('gone', { episodeId: 'ep-009' })).rejects.toThrow('invalidEpisodeRoute');
 });

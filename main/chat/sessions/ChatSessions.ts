@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatSession } from '../../../common/chat';
-import type { Database } from '../../../platform/database';
+import { type Database, isDiskFull } from '../../../platform/database';
 import { ChatSessionWriter } from '../history/ChatSessionWriter';
 import { type ChatReadOps, MESSAGE_SELECT, rowToChatMessage } from '../history/chatSessionReadLogic';
 import { readChatSessions } from '../history/readChatSessions';
@@ -21,9 +21,21 @@ export interface UserMessage {
   activeSkills?: string[];
 }
 
+/** A reply that the disk had no room for. */
+interface LateReply {
+  projectId: string;
+  stageId: string;
+  message: ChatMessage;
+  /** It was stored on its way. If that is gone, the user has taken it back. */
+  wasBegun: boolean;
+}
+
+const PAUSE_BEFORE_LATE_REPLIES_MS = 5000;
+
 /** The stored chats: one for each stage of a project. */
 export class ChatSessions {
   readonly writer: ChatSessionWriter;
+  private readonly lateReplies = new Map<string, LateReply>();
 
   constructor(readonly database: Database) {
     this.writer = new ChatSessionWriter(database);
@@ -82,6 +94,31 @@ export class ChatSessions {
     this.writer.upsertMessage(projectId, stageId, message);
   }
 
+  /** The same for what an agent has said. It is paid for: on a full disk it counts, and is stored once there is room. */
+  storeReply(projectId: string, stageId: string, message: ChatMessage): void {
+    this.lateReplies.delete(message.id);
+    try {
+      this.upsertMessageInSession(projectId, stageId, message);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      console.warn('[chat] A reply waits for room on the disk:', error);
+      const wasBegun = this.findMessage(message.id) !== undefined;
+      this.lateReplies.set(message.id, { projectId, stageId, message, wasBegun });
+      setTimeout(() => this.storeLateReply(message.id), PAUSE_BEFORE_LATE_REPLIES_MS).unref();
+    }
+  }
+
+  private storeLateReply(id: string): void {
+    const late = this.lateReplies.get(id);
+    if (!late) return;
+    try {
+      if (!late.wasBegun || this.findMessage(id)) this.storeReply(late.projectId, late.stageId, late.message);
+      else this.lateReplies.delete(id);
+    } catch (error) {
+      console.error('[chat] A late reply was not stored:', error);
+    }
+  }
+
   addUserMessage({ projectId, stageId, userMessageId, message, stage, activeSkills }: UserMessage): void {
     this.upsertMessageInSession(projectId, stageId, {
       id: userMessageId,
@@ -111,8 +148,13 @@ export class ChatSessions {
     });
   }
 
-  private read<Op extends keyof ChatReadOps>(op: Op, args: ChatReadOps[Op]) {
-    return readChatSessions({ database: this.database, writer: this.writer }, op, args);
+  private async read<Op extends keyof ChatReadOps>(op: Op, args: ChatReadOps[Op]) {
+    const histories = await readChatSessions({ database: this.database, writer: this.writer }, op, args);
+    if (this.lateReplies.size === 0) return histories;
+    const whole = (message: ChatMessage) => ({ ...message, ...this.lateReplies.get(message.id)?.message });
+    return Object.fromEntries(
+      Object.entries(histories).map(([stageId, messages]) => [stageId, messages.map(whole)]),
+    );
   }
 }
 

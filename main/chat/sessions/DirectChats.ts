@@ -11,6 +11,7 @@ import {
 } from '../../../common/chat';
 import { textOf, tryParseJson } from '../../../common/json';
 import { SUB_AGENT_MAX_STEPS, stageDocumentFileName } from '../../../common/pipeline';
+import type { PlaceFields } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visualSpec';
 import {
   type Agent,
@@ -18,7 +19,6 @@ import {
   RequestContext,
   type RunOptions,
   type StreamEvent,
-  type ToolMap,
 } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
@@ -35,8 +35,7 @@ import type { AgentAccess } from './agentAccess';
 import type { ChatSessions } from './ChatSessions';
 import { buildOutputFormatPrompt, resolveAgentId } from './directChatRules';
 
-export interface DirectChatRequest extends ProjectContextFields {
-  projectId: string;
+export interface DirectChatRequest extends ProjectContextFields, PlaceFields {
   stageId: string;
   streamId: string;
   message: string;
@@ -77,7 +76,7 @@ export class DirectChats {
 
   /** Resolves when the agent's stream has ended; its chunks, and its questions, go to the window that asked. */
   async sendMessage(request: DirectChatRequest, window: DirectChatWindow): Promise<void> {
-    const { projectId, streamId } = request;
+    const { projectId, episodeId, streamId } = request;
     const userMessageId = request.userMessageId ?? randomUUID();
     const assistantMessageId = request.assistantMessageId ?? randomUUID();
     const agentId = resolveAgentId(request.agentId, request.message);
@@ -87,7 +86,7 @@ export class DirectChats {
       { sessions: this.sessions, access: this.access, signal: controller.signal, window },
       (toolCallId) => this.approvals.wait(`${streamId}:${toolCallId}`),
     );
-    agentStatusTracker.startRun(streamId, agentId, { projectId });
+    agentStatusTracker.startRun(streamId, agentId, { projectId, episodeId });
     const ended = turn.run();
     const messageIds = [userMessageId, assistantMessageId];
     this.chats.set(streamId, { projectId, messageIds, controller, ended: ended.catch(() => {}) });
@@ -243,7 +242,7 @@ class DirectTurn {
       activeSkills,
       reasoningContent: reasoning || undefined,
     };
-    this.services.sessions.upsertMessageInSession(projectId, stageId, reply);
+    this.services.sessions.storeReply(projectId, stageId, reply);
     if (!error) this.send({ type: 'done', stageStatus: stage ?? stageId });
     return error;
   }
@@ -276,10 +275,10 @@ class DirectTurn {
   }
 
   private async readAttachments(): Promise<string> {
-    const { projectId, attachmentStageIds = [] } = this.request;
+    const { attachmentStageIds = [] } = this.request;
     const texts: string[] = [];
     for (const stageId of attachmentStageIds) {
-      const content = await readStageText(projectId, stageId);
+      const content = await readStageText(this.request, stageId);
       if (content === undefined) console.warn(`[chat] Failed to load stage attachment: ${stageId}`);
       else texts.push(`--- Stage: ${stageId} (${stageId}) ---\n${content}`);
     }
@@ -288,22 +287,22 @@ class DirectTurn {
 
   private async buildOptions(): Promise<RunOptions> {
     const { request, services } = this;
-    const { projectId, stageId, model } = request;
+    const { projectId, episodeId, stageId, model } = request;
     const requestContext = new RequestContext([
       ['projectId', projectId],
       ['stageId', stageId],
       ...(model ? [['composerModel', model] as const] : []),
     ]);
-    await applyEpisodeScopedRequestContext(requestContext, projectId);
-    const tools: ToolMap = (await services.access.getToolServerTools?.()) ?? {};
-    const hasTools = Object.keys(tools).length > 0;
+    await applyEpisodeScopedRequestContext(requestContext, projectId, episodeId);
+    const servers = await services.access.openServerTools?.(request.agentId);
+    const hasTools = Object.keys((await servers?.list()) ?? {}).length > 0;
     const needsTools = hasTools || !!request.activeSkills?.length;
     const session = await services.sessions.getSession(projectId, stageId);
     return {
       memory: { thread: session.threadId, resource: `${projectId}_${stageId}`, turn: request.userMessageId },
       requestContext,
       ownHistory: true,
-      toolsets: hasTools ? { mcp: tools } : undefined,
+      serverTools: servers && (async () => servers),
       responseFormat: needsTools ? 'text' : 'json_object',
       maxSteps: needsTools ? SUB_AGENT_MAX_STEPS : undefined,
       abortSignal: services.signal,
@@ -330,11 +329,13 @@ function toInputMessage({ role, content, reasoningContent }: ChatMessage): Input
 }
 
 /** Nothing for a document that cannot be read, or would lie outside of the project. */
-async function readStageText(projectId: string, stageId: string): Promise<string | undefined> {
+async function readStageText(
+  { projectId, episodeId }: PlaceFields,
+  stageId: string,
+): Promise<string | undefined> {
   try {
-    return await readTextIfThere(
-      fileOf(await findPlace(projectId), stageDocumentFileName(stageId)).absolutePath,
-    );
+    const place = await findPlace(projectId, episodeId);
+    return await readTextIfThere(fileOf(place, stageDocumentFileName(stageId)).absolutePath);
   } catch {
     return undefined;
   }

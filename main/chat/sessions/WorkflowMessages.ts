@@ -68,7 +68,7 @@ export class WorkflowMessages {
     const { projectId, stageId, messageId, reply } = message;
     const parts = error ? [...reply.parts, { type: 'error' as const, content: error }] : reply.parts;
     try {
-      this.sessions.upsertMessageInSession(projectId, stageId, {
+      this.sessions.storeReply(projectId, stageId, {
         id: messageId,
         role: 'assistant',
         content: getDelegationDisplayText(reply.text),

@@ -47,7 +47,6 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
   const agent = access.getAgent('text-generator');
   if (!agent) throw new Error('Text generator agent not found');
   const skill = skillId ? await access.describeActiveSkills?.([skillId]) : undefined;
-  const tools = (await access.getToolServerTools?.()) ?? {};
   const project = await readProjectById(projectId);
   const requestContext = new RequestContext([
     ['projectId', projectId],
@@ -68,7 +67,6 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
     {
       memory: { thread, resource: thread },
       requestContext,
-      toolsets: Object.keys(tools).length > 0 ? { mcp: tools } : undefined,
       maxSteps: MAX_STEPS,
       questions: 'decline',
       abortSignal: signal,

@@ -77,6 +77,24 @@ const proof = {
 } as unknown as SupervisorRunStep['proof'];
 const done = { status: 'completed' as const };
 
+test('a reply that ends on a full disk is read at once, and stored when there is room', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const message = { id: 'a', role: 'assistant' as const, content: 'Let', timestamp: at(0) };
+  chat.sessions.upsertMessageInSession('p', 'topic', message);
+  const transaction = vi.spyOn(database, 'transaction').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  chat.sessions.storeReply('p', 'topic', { ...message, content: 'Let us begin.' });
+  const read = async () => (await chat.sessions.getHistory('p', 'topic')).map(({ content }) => content);
+  expect([chat.sessions.findMessage('a')!.content, await read()]).toEqual(['Let', ['Let us begin.']]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  transaction.mockRestore();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(chat.sessions.findMessage('a')!.content).toBe('Let us begin.');
+});
+
 test.each<[string, string, Partial<SupervisorRunStep>[], object]>([
   ['a plan file without proof', 'viralWriter', [done], { status: 'error', error: 'completed_without_proof' }],
   [

@@ -5,6 +5,7 @@ import { buildProjectContextPrompt, getProjectContextFields } from '../../instru
 import { getProjectDir } from '../../projects';
 import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
+import { describeFilm } from './describeFilm';
 import { describeFinished } from './describeFinished';
 import { describePlanChanges } from './planOrigins';
 import { buildMentionedAgentsHint, SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT } from './promptSections';
@@ -48,6 +49,7 @@ export async function buildTurnMessages(
   ];
   const state = [
     await describeFinished(projectId, run.episodeId),
+    !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,
     !run.isWholeSeries && (await describePlanChanges(projectId, run.episodeId).catch(() => undefined)),
     buildMentionedAgentsHint(turn.mentionedAgentIds),

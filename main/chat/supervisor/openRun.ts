@@ -76,7 +76,7 @@ export async function openRun(
   const delegations = await openDelegations(services, place, requestContext, run);
   return Object.assign(run, {
     delegations,
-    options: await buildOptions(services, requestContext, delegations, { thread, turn: place.userMessageId }),
+    options: buildOptions(requestContext, delegations, { thread, turn: place.userMessageId }),
   });
 }
 
@@ -119,18 +119,15 @@ async function openDelegations(
   };
 }
 
-async function buildOptions(
-  { getToolServerTools }: SupervisorServices,
+function buildOptions(
   requestContext: RequestContext,
   delegations: DelegationRun,
   memory: { thread: string; turn?: string },
-): Promise<RunOptions> {
-  const mcp = (await getToolServerTools?.()) ?? {};
+): RunOptions {
   return {
     memory: { ...memory, resource: delegations.projectId },
     ownHistory: false,
     requestContext,
-    toolsets: Object.keys(mcp).length > 0 ? { mcp } : undefined,
     maxSteps: SUPERVISOR_MAX_STEPS,
     delegation: {
       onStart: (request) => startDelegation(delegations, request),

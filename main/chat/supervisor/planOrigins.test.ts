@@ -1,28 +1,31 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { describePlanChanges, keepPlanOrigin } from './planOrigins';
+import { writeCanvasJson } from '../../canvas';
+import { describePlanChanges, keepPlanOrigin, listPlanFilesBehind } from './planOrigins';
 
 const FILES = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
-const canvas = (dialogue: string, picture?: string) => {
-  const shots = [{ id: 's1', dialogue }];
+const canvas = (dialogue: string, face: object = {}) => {
+  const shot = { id: 's1', shotNumber: 1, scene: '', shotType: 'A-roll', description: 'Sea', dialogue };
+  const shots = [{ ...shot, cameraMovement: '', duration: 2, customFields: {} }];
   const nodes = [
-    { id: 'board', type: 'storyboard', data: { shots } },
-    { id: 'face', type: 'aiImage', data: { resultImageUrl: picture } },
+    { id: 'board', type: 'storyboard', data: { label: 'Storyboard', shots } },
+    { id: 'face', type: 'aiImage', data: { label: 'Face', prompt: 'A face', ...face } },
   ];
-  return JSON.stringify({ nodes, edges: [] });
+  return { nodes, edges: [] };
 };
 
 beforeEach(async () => {
   useFreshHome();
   await makeProject({ id: 'p' });
   for (const name of FILES) {
-    putFile('p', name, name === 'canvas.json' ? canvas('Hi') : `# ${name}`);
+    if (name === 'canvas.json') await writeCanvasJson('p', canvas('Hi'));
+    else putFile('p', name, `# ${name}`);
     await keepPlanOrigin('p', name, undefined);
   }
 });
 
-test.each<[string, string, string, string | undefined]>([
-  ['a finished medium', 'canvas.json', canvas('Hi', 'a.png'), undefined],
+test.each<[string, string, string | object, string | undefined]>([
+  ['a finished medium', 'canvas.json', canvas('Hi', { resultImageUrl: 'a.png', status: 'done' }), undefined],
   ['a mark in the header', 'script.md', '---\nstatus: stale\n---\n\n# script.md', undefined],
   [
     'a shot in the document',
@@ -30,16 +33,30 @@ test.each<[string, string, string, string | undefined]>([
     '# New',
     'storyboard.md 用户改过，assets-prompts.md、canvas.json 仍',
   ],
-  ['a line on the canvas', 'canvas.json', canvas('Bye'), '用户在画布上改过镜头'],
+  ['a line on the canvas', 'canvas.json', canvas('Bye'), '镜头 s1（board）的 dialogue：「Bye」，原为 「Hi」'],
+  [
+    'a prompt on the canvas',
+    'canvas.json',
+    canvas('Hi', { prompt: 'An old face' }),
+    'Face（face）的 prompt：「An old face」，原为 「A face」',
+  ],
 ])('the orchestrator hears of what the user has changed: %s', async (_, name, content, told) => {
-  putFile('p', name, content);
+  putFile('p', name, typeof content === 'string' ? content : JSON.stringify(content));
   const text = await describePlanChanges('p');
   if (told) expect(text).toContain(told);
   else expect(text).toBeUndefined();
 });
 
+test('prompts need not follow a line that the canvas has already', async () => {
+  putFile('p', 'storyboard.md', '# Another line');
+  await keepPlanOrigin('p', 'canvas.json', undefined);
+  expect([await listPlanFilesBehind('p'), await describePlanChanges('p')]).toEqual([[], undefined]);
+});
+
 test('what follows the change is no news any more', async () => {
   putFile('p', 'storyboard.md', '# New');
-  for (const name of FILES.slice(3)) await keepPlanOrigin('p', name, undefined);
-  expect(await describePlanChanges('p')).toBeUndefined();
+  expect(await listPlanFilesBehind('p')).toEqual(FILES.slice(3));
+  await keepPlanOrigin('p', 'assets-prompts.md', undefined);
+  await keepPlanOrigin('p', 'canvas.json', undefined, { isUnchanged: true });
+  expect([await listPlanFilesBehind('p'), await describePlanChanges('p')]).toEqual([[], undefined]);
 });

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
-import { collectCanvasNodes, collectStoryboardShots, parseCanvasDocument } from '../../../common/canvas';
 import { tryParseJson } from '../../../common/json';
 import { parseStageDocument } from '../../../common/pipeline';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { describeWordChanges, listUserWords } from '../../canvas';
 import { fileOf, findPlace, readPlanArtifact } from '../../projects';
 import { collectPlanFileStatus } from './planFiles';
 
@@ -17,11 +17,15 @@ type Origins = z.infer<typeof originsSchema>;
 const CANVAS = 'canvas.json';
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
-/** Remembers from which versions of the earlier plan files an agent has just written one. */
+/**
+ * Remembers from which versions of the earlier plan files an agent has just written one, or has found that it fits them
+ * as it stands.
+ */
 export async function keepPlanOrigin(
   projectId: string,
   fileName: string,
   episodeId: string | undefined,
+  { isUnchanged = false } = {},
 ): Promise<void> {
   const prints = await readPrints(projectId, episodeId);
   const own = prints.get(fileName);
@@ -30,8 +34,11 @@ export async function keepPlanOrigin(
   const from = Object.fromEntries([...prints].slice(0, names.indexOf(fileName)));
   const path = await originsPath(projectId, episodeId);
   await withKeyedLock(path, async () => {
-    const origins = { ...(await readOrigins(path)), [fileName]: { own, from } };
-    // Whoever writes the shots anew has seen what the user made of them on the canvas.
+    const known = await readOrigins(path);
+    // What the user has written in it is still his.
+    const before = isUnchanged ? known[fileName]?.own : undefined;
+    const origins = { ...known, [fileName]: { own: before ?? own, from } };
+    // Whoever writes the shots anew has been told what the user made of them on the canvas.
     const canvas = fileName === 'storyboard.md' ? origins[CANVAS] : undefined;
     if (canvas) origins[CANVAS] = { ...canvas, own: prints.get(CANVAS) ?? canvas.own };
     await writeJsonAtomic(path, origins);
@@ -50,20 +57,53 @@ export async function describePlanChanges(
   if (Object.keys(origins).length === 0) return undefined;
   const prints = await readPrints(projectId, episodeId);
   const isByUser = (name: string) => origins[name] !== undefined && origins[name].own !== prints.get(name);
-  const lines = [...prints].flatMap(([name, print]) => {
-    const later = Object.entries(origins).flatMap(([other, { from }]) =>
-      prints.has(other) && from[name] !== undefined && from[name] !== print ? other : [],
-    );
+  const lines = [...prints.keys()].flatMap((name) => {
+    const later = [...prints.keys()].filter((other) => isBehind(origins, prints, other, name));
     const who = isByUser(name) ? '用户改过' : '已更新';
     return later.length > 0 ? [`- ${name} ${who}，${later.join('、')} 仍基于它的旧版本`] : [];
   });
-  if (isByUser(CANVAS)) lines.push('- 用户在画布上改过镜头（canvas.json），storyboard.md 里还是旧的镜头');
+  const onCanvas = isByUser(CANVAS) ? await describeUserWords(projectId, episodeId) : undefined;
+  if (onCanvas) lines.push(onCanvas);
   if (lines.length === 0) return undefined;
   return [
     '规划文件之间有不一致：',
     ...lines,
     '改动这些文件时以用户改过的内容为准，不要改回去；与用户这次的要求有关时，说明哪些还没跟上，并提出同步更新。',
   ].join('\n');
+}
+
+/** The plan files that follow an older version of an earlier one, whoever has changed that. In the order of planning. */
+export async function listPlanFilesBehind(projectId: string, episodeId?: string): Promise<string[]> {
+  const origins = await readOrigins(await originsPath(projectId, episodeId));
+  if (Object.keys(origins).length === 0) return [];
+  const prints = await readPrints(projectId, episodeId);
+  const names = [...prints.keys()];
+  return names.filter((name) => names.some((earlier) => isBehind(origins, prints, name, earlier)));
+}
+
+/**
+ * Whether a file follows an older version of an earlier one. It need not follow what a still later one follows already:
+ * new lines go from the storyboard to the canvas, and the prompts of the pictures stay as they are.
+ */
+function isBehind(
+  origins: Origins,
+  prints: ReadonlyMap<string, string>,
+  name: string,
+  earlier: string,
+): boolean {
+  const print = prints.get(earlier);
+  const known = origins[name]?.from[earlier];
+  if (print === undefined || known === undefined || known === print) return false;
+  const names = [...prints.keys()];
+  return !names.slice(names.indexOf(name) + 1).some((later) => origins[later]?.from[earlier] === print);
+}
+
+/** What the user has put in other words on the canvas; the documents that it was made from do not say it. */
+export async function describeUserWords(projectId: string, episodeId?: string): Promise<string | undefined> {
+  const changes = await listUserWords(projectId, episodeId).catch(() => []);
+  if (changes.length === 0) return undefined;
+  const lines = describeWordChanges(changes).map((line) => `  - ${line}`);
+  return ['- 用户在画布上亲自改过这些内容（canvas.json），规划文件里可能还是旧的：', ...lines].join('\n');
 }
 
 async function originsPath(projectId: string, episodeId?: string): Promise<string> {
@@ -80,18 +120,15 @@ async function readPrints(projectId: string, episodeId?: string): Promise<Map<st
   const prints = new Map<string, string>();
   for (const name of files.map(({ file }) => nameOf(file))) {
     const { content } = await readPlanArtifact(projectId, name, { episodeIdHint: episodeId });
-    if (content) prints.set(name, printOf(name, content));
+    if (!content) continue;
+    // Of a canvas only what the user has changed counts: everything else in it changes with each medium.
+    const changes = name === CANVAS && (await listUserWords(projectId, episodeId).catch(() => []));
+    // What the stages keep in the header of a document is no part of the plan.
+    prints.set(name, printOf(changes ? JSON.stringify(changes) : parseStageDocument(content).content.trim()));
   }
   return prints;
 }
 
-/** Of a canvas only the shots count: everything else in it changes with each medium. */
-function printOf(name: string, content: string): string {
-  const shots = () =>
-    collectCanvasNodes(parseCanvasDocument(content)?.nodes)
-      .flatMap(collectStoryboardShots)
-      .map(({ id, scene, description, dialogue, duration }) => [id, scene, description, dialogue, duration]);
-  // What the stages keep in the header of a document is no part of the plan.
-  const text = name === CANVAS ? JSON.stringify(shots()) : parseStageDocument(content).content.trim();
+function printOf(text: string): string {
   return createHash('sha256').update(text).digest('hex').slice(0, 24);
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { toSubAgentKey } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
-import { episodeAtWork, isSeriesWorkspace, type ShortDramaProfile } from '../../../common/series';
+import { episodeOf, type ProjectRecord, placeAtWork } from '../../../common/project';
+import { isSeriesWorkspace, type ShortDramaProfile } from '../../../common/series';
 import { RequestContext } from '../../../platform/agents';
 import { isSupplementalBrowserResearchRequest, isWholeSeriesRequest } from './runIntent';
 import type { SupervisorTurn } from './types';
@@ -15,12 +15,12 @@ const RESEARCH_INTENT = 'supplemental-browser-research';
 export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | null): RequestContext {
   const { projectId, stageId, message } = turn;
   const isWholeSeries = plansWholeSeries(project, message);
-  const episodeId = project && !isWholeSeries ? episodeAtWork(project) : undefined;
+  const place = project && !isWholeSeries ? placeAtWork(project, turn.episodeId) : undefined;
   const entries = {
     projectId,
     stageId,
     planExecutionId: randomUUID(),
-    episodeId,
+    episodeId: episodeOf(place),
     planScope: isWholeSeries ? WHOLE_SERIES : undefined,
     composerModel: turn.model?.trim() || project?.chatModel?.trim(),
     userIntent: isSupplementalBrowserResearchRequest(message) ? RESEARCH_INTENT : undefined,

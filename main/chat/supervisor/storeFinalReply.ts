@@ -65,7 +65,7 @@ export async function storeFinalReply(
     console.warn('[supervisor] skipped empty content');
     return;
   }
-  sessions.upsertMessageInSession(projectId, stageId, {
+  sessions.storeReply(projectId, stageId, {
     ...toReplyMessage(place, isDone ? withWords({ parts: shown, text }) : { parts: shown, text }),
     isInterrupted: result.status === 'aborted',
     // By this a later process finds the reply that goes on with the run.

@@ -177,6 +177,27 @@ test('a good file that its agent leaves alone holds up nothing', async () => {
   ]);
 });
 
+test('an agent hears what the user has changed on the canvas, and the user when it would go', async () => {
+  const projectId = await studio.project();
+  studio.planned(projectId);
+  const wish = { toolCalls: [delegate('assetGraphBuilder', '重建画布。mode: full')] };
+  studio.script(wish, { text: SUMMARY }, wish, { text: SUMMARY });
+  studio.buildsCanvas();
+  studio.say(projectId, '重建画布');
+  await studio.finish(projectId, () => approve);
+
+  putFile(projectId, 'canvas.json', readText(projectId, 'canvas.json').replace('开场白', '我的开场白'));
+  studio.buildsCanvas();
+  studio.say(projectId, '再重建一次画布');
+  const { payload } = await studio.question(projectId);
+  const change = { nodeId: 'a', name: 'a', field: 'prompt', before: '我的开场白', after: '开场白' };
+  expect(payload).toMatchObject({ fileName: 'canvas.json', changes: [{ ...change, isByUser: true }] });
+  for (const agent of ['orchestrator', 'assetGraphBuilder']) {
+    expect(studio.told(agent).at(-1)).toContain('a（a）的 prompt：「我的开场白」，原为 「开场白」');
+  }
+  await studio.finish(projectId, () => approve);
+});
+
 test('an agent that has a question loses no attempt, in whatever words it asks', async () => {
   const projectId = await studio.project();
   const call = { toolCalls: [delegate('researcher')] };
@@ -342,6 +363,21 @@ test('an edit that changes nothing is told to the user in words of their own', a
   expect(toldBack()).toEqual([expect.stringContaining('缺少可信编辑 proof')]);
   const shown = (await studio.reply(request)).parts?.findLast(({ type }) => type === 'phase-milestone');
   expect(parsePhaseMilestone(shown!.content)?.errorMessage).toBe('剪辑师没有改动影片。请具体说明要改哪里。');
+});
+
+test('an edit that the page shows is one, whatever tool made it', async () => {
+  const projectId = await studio.project();
+  putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="12"></div>');
+  const patches = [{ target: 'root', dataDuration: 8 }];
+  studio.script({ toolCalls: [delegate('videoEditor', '缩短到 8 秒')] }, { text: '好了。' });
+  studio.says(
+    'videoEditor',
+    { toolCalls: [{ name: TOOL_IDS.patchZeravuraruTimeline, arguments: { projectId, patches } }] },
+    { text: '现在是 8 秒。' },
+  );
+  studio.say(projectId, '缩短到 8 秒');
+  await studio.finish(projectId, () => true);
+  expect(toldBack()).toEqual(['现在是 8 秒。']);
 });
 
 test('an edit has the steps of a whole piece of work', async () => {

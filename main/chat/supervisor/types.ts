@@ -8,9 +8,9 @@ import type {
   SuspendedRun,
   ToolApprovalRequest,
 } from '../../../common/chat';
-import type { PipelineKind } from '../../../common/project';
+import type { PipelineKind, PlaceFields } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visualSpec';
-import type { Agent, ToolMap } from '../../../platform/agents';
+import type { Agent } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
 import type { ProjectContextFields } from '../../instructions';
 import type { sendToAllWindows } from '../../requests';
@@ -31,8 +31,7 @@ import type { WorkflowMessages } from '../sessions/WorkflowMessages';
 type GivenFacts = Omit<ProjectContextFields, 'aspectRatio'>;
 
 /** A message to the orchestrator. It is stored, and so is the empty reply that the run fills. */
-export interface SupervisorTurn extends GivenFacts {
-  projectId: string;
+export interface SupervisorTurn extends GivenFacts, PlaceFields {
   /** The chat in which the user wrote. */
   stageId: string;
   /** Under which the windows follow the reply. */
@@ -126,7 +125,10 @@ export interface SupervisorRunStep {
 
 /** What the chat's stored side does for a run. */
 export interface SupervisorChat {
-  sessions: Pick<ChatSessions, 'findMessage' | 'getProjectHistories' | 'upsertMessageInSession'>;
+  sessions: Pick<
+    ChatSessions,
+    'findMessage' | 'getProjectHistories' | 'storeReply' | 'upsertMessageInSession'
+  >;
   /** The messages that show a sub-agent at work in its own stage. */
   workflowMessages: Pick<WorkflowMessages, 'create' | 'hear' | 'textOf' | 'complete' | 'cancel'>;
   persistSupervisorStep(step: SupervisorRunStep): void;
@@ -141,9 +143,7 @@ export interface SupervisorServices {
   chat: SupervisorChat;
   /** Runs the work with the models of this request; the given one, when there is one, is every agent's. */
   withModels?<T>(model: string | undefined, work: () => Promise<T>): Promise<T>;
-  /** Tools of connected tool servers. */
-  getToolServerTools?(): Promise<ToolMap>;
-  /** What the orchestrator is told about them; nothing when there are none. */
+  /** What the orchestrator is told about the tool servers; nothing when there are none. */
   describeToolServers?(): Promise<string | undefined>;
   /** The section about the skills that the user switched on. */
   describeActiveSkills?(skillIds: string[]): Promise<string | undefined>;

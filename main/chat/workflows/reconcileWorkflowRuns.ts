@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { relative } from 'node:path';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
@@ -45,7 +45,7 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     // The user's word holds, also for a run that could not be reached.
     status: snapshot && row.status !== 'canceled' ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
     stepCount: stepIds.length,
-    completedSteps: countDone(stepIds, snapshot?.context) || (await countFiles(plan, stepIds)),
+    completedSteps: countDone(stepIds, snapshot?.context) || (await countFiles(plan, createdAt)),
     ...readOutcome(projectId, snapshot?.context),
     plan,
     createdAt,
@@ -83,11 +83,13 @@ function countDone(stepIds: string[], context: Record<string, unknown> = {}): nu
   return countIn(context) || inner.reduce((sum, record) => sum + countIn(record), 0);
 }
 
-async function countFiles({ projectId, episodeId }: WorkflowPlan, stepIds: string[]): Promise<number> {
+/** What an earlier run has left says nothing about this one. */
+async function countFiles({ projectId, episodeId, steps }: WorkflowPlan, since: number): Promise<number> {
   const place = await findPlace(projectId, episodeId).catch(() => undefined);
-  return stepIds.filter((id) => {
+  return steps.filter(({ stepId }) => {
     try {
-      return place && existsSync(fileOf(place, stageDocumentFileName(id)).absolutePath);
+      const file = place && fileOf(place, stageDocumentFileName(stepId)).absolutePath;
+      return file !== undefined && statSync(file).mtimeMs >= since;
     } catch {
       return false;
     }

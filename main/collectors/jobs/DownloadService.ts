@@ -9,8 +9,8 @@ import {
   SOCIAL_PLATFORMS,
   type SocialPlatform,
 } from '../../../common/collectors';
-import { messageOf } from '../../../common/errors';
 import type { Requester } from '../../../platform/desktop';
+import { explainFailure } from '../../requests';
 import { failureText } from '../failureText';
 import { type DownloadPlace, openDownloadPlace, resolveUserDownloadDir } from '../files';
 import { pause, randomPauseMs } from '../pause';
@@ -144,7 +144,7 @@ export abstract class DownloadService {
         const done = await download(item, run, position);
         if (done) result.downloaded.push(this.named(done));
       } catch (error) {
-        result.failed.push({ ...this.name(idOf(item)), error: messageOf(error) });
+        result.failed.push({ ...this.name(idOf(item)), error: explainFailure(error) });
       }
       if (position < items.length && !signal.aborted) await pause(randomPauseMs(), signal);
     }
@@ -228,7 +228,7 @@ export abstract class DownloadService {
       await work(run);
       wasCut = run.wasCut ?? false;
     } catch (error) {
-      result.failed.push({ ...this.name('*'), error: messageOf(error) });
+      result.failed.push({ ...this.name('*'), error: explainFailure(error) });
     }
     result.success = !wasCut && result.failed.length === 0;
     this.jobs.delete(job.id);

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { CollectMediaItem } from '../../../common/collectors';
-import { messageOf } from '../../../common/errors';
 import { renameWhenFree, writeFileAtomic } from '../../../platform/files';
+import { explainFailure } from '../../requests';
 import { failureText } from '../failureText';
 import { type DownloadPlace, datedName, idName, uniqueFilePath } from '../files';
 import { assertNotCancelled } from '../pause';
@@ -89,7 +89,7 @@ export async function downloadRecorded<Post extends object>(
     return downloadedPaths;
   } catch (error) {
     record.downloadStatus = 'failed';
-    if (!(error instanceof KnownFailure)) record.errors.push(messageOf(error));
+    if (!(error instanceof KnownFailure)) record.errors.push(explainFailure(error));
     throw error;
   }
 }
@@ -116,7 +116,7 @@ async function downloadMedia(
     try {
       downloadedPaths.push(place.nameOf(await files.fetch(url, planned, isVideo ? 'video' : 'image')));
     } catch (error) {
-      failures.push(`${type}: ${messageOf(error)}`);
+      failures.push(`${type}: ${explainFailure(error)}`);
     }
   }
   return failures;

@@ -5,10 +5,9 @@ import type {
   DouyinCollectInput,
   DouyinItem,
 } from '../../../common/collectors';
-import { messageOf } from '../../../common/errors';
 import { writeFileAtomic } from '../../../platform/files';
 import { recordLiveStream } from '../../media';
-import { translateMain } from '../../requests';
+import { explainFailure, translateMain } from '../../requests';
 import { type CollectorPage, checkBrowser, type PageScriptResult, withPage } from '../browser';
 import { failureText } from '../failureText';
 import { datedName, downloadPostMedia, idName, isMediaHost, uniqueFilePath } from '../files';
@@ -286,7 +285,7 @@ async function readComments(
       errors: [],
     };
   } catch (error) {
-    return { commentsStatus: 'failed', errors: [messageOf(error)] };
+    return { commentsStatus: 'failed', errors: [explainFailure(error)] };
   }
 }
 
@@ -306,7 +305,7 @@ async function exportComments({ awemeId, title }: DouyinItem, run: JobRun): Prom
     result.exportPath = place.nameOf(file);
     result.downloaded.push({ awemeId, title, paths: [result.exportPath] });
   } catch (error) {
-    result.failed.push({ awemeId, error: messageOf(error) });
+    result.failed.push({ awemeId, error: explainFailure(error) });
     run.wasCut = signal.aborted;
   }
 }
@@ -340,7 +339,7 @@ async function runLiveJob(webRid: string, wishedTitle: string | undefined, run: 
     await recordLiveStream({ flvUrl, outputPath, signal, onHeartbeat });
     result.downloaded.push({ awemeId: webRid, title, paths: [place.nameOf(outputPath)] });
   } catch (error) {
-    result.failed.push({ awemeId: webRid, error: messageOf(error) });
+    result.failed.push({ awemeId: webRid, error: explainFailure(error) });
   }
   run.wasCut = signal.aborted;
 }

@@ -9,7 +9,16 @@ import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platfo
  */
 const madeFromSchema = z.object({
   /** What the canvas held when the editor last looked at it. */
-  cut: z.object({ media: z.array(z.string()), lines: z.string() }).optional(),
+  cut: z
+    .object({
+      /** When its editor began, in milliseconds. */
+      at: z.number().optional(),
+      media: z.array(z.string()),
+      lines: z.string(),
+      /** The lengths of the sounds, by address. */
+      sounds: z.record(z.string(), z.number()).optional(),
+    })
+    .optional(),
   /** The page and its files when the rendering of this film began. */
   film: z.object({ film: z.string(), page: z.string(), files: z.array(z.string()) }).optional(),
 });

@@ -16,6 +16,7 @@ const board = (dialogue: string) => ({
   position: { x: 0, y: 0 },
   data: { shots: [{ id: 's1', dialogue }] },
 });
+let spoken = 1;
 const putCanvas = (dialogue: string, ...films: string[]) => {
   const nodes = films.map((name) => ({
     id: name,
@@ -23,7 +24,13 @@ const putCanvas = (dialogue: string, ...films: string[]) => {
     position: { x: 0, y: 0 },
     data: { prompt: name, status: 'done', resultVideoUrl: `asset://p/videos/${name}` },
   }));
-  putFile('p', 'canvas.json', JSON.stringify({ nodes: [board(dialogue), ...nodes], edges: [] }));
+  const voice = {
+    id: 'voice',
+    type: 'aiAudio',
+    position: { x: 0, y: 0 },
+    data: { status: 'done', resultAudioPath: 'asset://p/audio/voice.mp3', resultDuration: spoken },
+  };
+  putFile('p', 'canvas.json', JSON.stringify({ nodes: [board(dialogue), voice, ...nodes], edges: [] }));
 };
 const step = async () => (await readFilmState(place)).step;
 let workspace: string;
@@ -37,6 +44,7 @@ async function makeFilm(): Promise<void> {
 
 beforeEach(async () => {
   useFreshHome();
+  spoken = 1;
   await makeProject({ id: 'p' });
   putFile('p', 'assets/videos/a.mp4', 'sea');
   putFile('p', 'assets/videos/b.mp4', 'fog');
@@ -51,6 +59,14 @@ test.each<[string, () => void, string]>([
   ['a film that the page names', () => putFile('p', 'assets/videos/a.mp4', 'new'), 'cut'],
   ['the same file, written once more,', () => putFile('p', 'assets/videos/a.mp4', 'sea'), 'film'],
   ['a line', () => putCanvas('Bye', 'a.mp4', 'b.mp4'), 'behind'],
+  [
+    'the length of a voice, as much as one hears,',
+    () => {
+      spoken = 1.4;
+      putCanvas('Hi', 'a.mp4', 'b.mp4');
+    },
+    'behind',
+  ],
   ['the number of shots', () => putCanvas('Hi', 'a.mp4'), 'behind'],
   [
     'the page, to the empty template,',

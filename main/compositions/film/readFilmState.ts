@@ -4,7 +4,9 @@ import {
   type Canvas,
   type CanvasNode,
   collectStoryboardShots,
+  findBareShots,
   findMediaToMake,
+  findUnused,
   isAiNodeType,
   isMadeByRun,
   readOpenCanvas,
@@ -19,6 +21,7 @@ import { isSame, textOf } from '../../../common/json';
 import { type Place, placeFields } from '../../../common/project';
 import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
 import { fingerprintOf, readTextIfThere } from '../../../platform/files';
+import { readAgentWords } from '../../canvas';
 import { fileOf, folderOf, resolveAssetUrlToPath } from '../../projects';
 import { taskQueueService } from '../../tasks';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
@@ -31,7 +34,12 @@ import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
  */
 export async function readFilmState(place: Place): Promise<FilmState> {
   const canvas = await readCanvas(place);
-  return { step: await findStep(folderOf(place), canvas), media: countMedia(place, canvas) };
+  const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
+  return {
+    step: await findStep(folderOf(place), canvas),
+    media: countMedia(place, canvas),
+    bareShots: findBareShots(canvas, planned),
+  };
 }
 
 /** Whether the newest film of a workspace shows its page as it stands. */
@@ -45,9 +53,15 @@ export async function isFilmCurrent(workspace: string): Promise<boolean> {
  * the answered function is called.
  */
 export async function beginCut(place: Place): Promise<() => Promise<void>> {
-  const cut = await readCutSources(await readCanvas(place));
+  const at = Date.now();
+  const { media, lines, sounds } = await readCutSources(await readCanvas(place));
   return () =>
-    keepMadeFrom(folderOf(place), { cut: { media: cut.media.map(({ print }) => print), lines: cut.lines } });
+    keepMadeFrom(folderOf(place), { cut: { at, media: media.map(({ print }) => print), lines, sounds } });
+}
+
+/** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */
+export async function readCutTime(place: Place): Promise<number | undefined> {
+  return (await readMadeFrom(folderOf(place))).cut?.at;
 }
 
 async function readCanvas(place: Place): Promise<Canvas> {
@@ -67,13 +81,16 @@ async function findStep(workspace: string, canvas: Canvas): Promise<FilmStep> {
   return (await showsPage(workspace, sources, madeFrom)) ? 'film' : 'cut';
 }
 
+/** A sound that has become longer by as many seconds would be cut off audibly. */
+const HEARD = 0.15;
+
 async function isBehind(
   workspace: string,
   canvas: Canvas,
   { files }: FilmSources,
   { cut }: MadeFrom,
 ): Promise<boolean> {
-  const { media, lines } = await readCutSources(canvas);
+  const { media, lines, sounds } = await readCutSources(canvas);
   const left = media.filter(({ print }) => !files.includes(print));
   if (!cut) {
     const page = await timeOf(join(workspace, COMPOSITION_FILE));
@@ -82,22 +99,31 @@ async function isBehind(
   }
   // What the editor has left out stays out, and what is gone from the canvas should not stay in the film.
   const now = new Set(media.map(({ print }) => print));
+  const fits = (address: string, seconds: number) => seconds - (cut.sounds?.[address] ?? seconds) < HEARD;
   return (
     lines !== cut.lines ||
+    Object.entries(sounds).some(([address, seconds]) => !fits(address, seconds)) ||
     left.some(({ print }) => !cut.media.includes(print)) ||
     cut.media.some((print) => !now.has(print) && files.includes(print))
   );
 }
 
-/** What a cut takes from its canvas: finished media that no other node works on, and the lines with their times. */
+/**
+ * What a cut takes from its canvas: finished media of its shots that no other node works on, and the lines with their
+ * times.
+ */
 async function readCutSources({ nodes, edges }: Canvas) {
+  const unused = findUnused({ nodes, edges });
   const types = new Map(nodes.map(({ id, type }) => [id, type]));
   const used = new Set(
     edges.flatMap(({ source, target }) => (isAiNodeType(types.get(target)) ? [source] : [])),
   );
-  const addresses = nodes.flatMap((node) => (used.has(node.id) ? [] : (mediumOf(node) ?? [])));
+  const made = nodes.flatMap((node) => {
+    const address = used.has(node.id) || unused.has(node.id) ? undefined : mediumOf(node);
+    return address ? { address, seconds: node.data.resultDuration } : [];
+  });
   const media = await Promise.all(
-    addresses.map(async (address) => {
+    made.map(async ({ address }) => {
       try {
         const path = await resolveAssetUrlToPath(address);
         return { path, print: await fingerprintOf(path) };
@@ -108,7 +134,14 @@ async function readCutSources({ nodes, edges }: Canvas) {
   );
   const shots = nodes.flatMap((node) => collectStoryboardShots(node));
   const lines = shots.map(({ id, dialogue, duration }) => [id, dialogue, duration]);
-  return { media: media.filter((found) => found !== undefined), lines: hashOf(JSON.stringify(lines)) };
+  const sounds = Object.fromEntries(
+    made.flatMap(({ address, seconds }) => (typeof seconds === 'number' ? [[address, seconds]] : [])),
+  );
+  return {
+    media: media.filter((found) => found !== undefined),
+    lines: hashOf(JSON.stringify(lines)),
+    sounds,
+  };
 }
 
 function mediumOf({ type, data }: CanvasNode): string | undefined {
@@ -150,9 +183,13 @@ function countMedia(place: Place, canvas: Canvas): FilmState['media'] {
     return last !== undefined && mayBePaid(last);
   };
   const unanswered = [...missing, ...outdated].filter(isUnanswered).length;
-  const generating = canvas.nodes.filter(
-    (node) => isMadeByRun(node) && node.data.status === 'generating',
-  ).length;
-  const total = canvas.nodes.filter(isMadeByRun).length;
-  return { total, generating, missing: missing.length, outdated: outdated.length, unanswered };
+  const unused = findUnused(canvas);
+  const made = canvas.nodes.filter((node) => isMadeByRun(node) && !unused.has(node.id));
+  return {
+    total: made.length,
+    generating: made.filter(({ data }) => data.status === 'generating').length,
+    missing: missing.length,
+    outdated: outdated.length,
+    unanswered,
+  };
 }

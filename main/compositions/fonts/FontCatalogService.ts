@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FontCatalogEntry, FontSpec, GlyphCheckResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import type { Database } from '../../../platform/database';
-import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { makeFolder, readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { getAnonSupabaseClient } from '../../account';
 import { getProjectsDir } from '../../folders';
 import { assertSafeProjectId } from '../../projects';
@@ -143,7 +143,7 @@ export class FontCatalogService {
     specs: readonly FontSpec[],
   ): Promise<{ cssPath: string; fontFiles: string[] }> {
     return withKeyedLock(`fonts:${folder}`, async () => {
-      await mkdir(folder, { recursive: true });
+      await makeFolder(folder);
       const files = new Map<string, string>();
       const rules = new Set<string>();
       for (const spec of specs) {

@@ -104,7 +104,10 @@ export class ZeravuraruRenderService {
       child.once('close', (code) => {
         if (signal.aborted) return reject(signal.reason);
         if (code !== 0) {
-          return reject(new Error(`zeravurarus render failed with exit code ${code}\n${output}`));
+          const failure = new Error(`zeravurarus render failed with exit code ${code}\n${output}`);
+          // In the renderer's own words.
+          const isFull = /the disk is full/i.test(output);
+          return reject(Object.assign(failure, isFull && { code: 'ENOSPC' }));
         }
         this.publishProgress({ state: 'complete', progress: 1, message: 'Zeravuraru render complete' });
         resolve();

@@ -1,4 +1,5 @@
-import { lstat, mkdir, realpath } from 'node:fs/promises';
+import { lstat, realpath } from 'node:fs/promises';
+import { makeFolder } from '../../../platform/files';
 import { COMPOSITION_FILE, type WorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
 import { assertInsideWorkspace } from '../workspace/workspacePaths';
 
@@ -10,7 +11,7 @@ export async function assertRenderPlaces(snapshot: WorkspaceSnapshot): Promise<v
     throw new Error(`There is no ${COMPOSITION_FILE} in ${workspaceRoot}`);
   });
   const workspace = await realpath(workspaceRoot);
-  await mkdir(exportsDir, { recursive: true });
+  await makeFolder(exportsDir);
   for (const place of [composition, await realpath(exportsDir)]) assertInsideWorkspace(workspace, place);
   const earlier = await lstat(exportPath).catch(() => undefined);
   if (earlier?.isSymbolicLink()) throw new Error(`Refusing to render through symlink output: ${exportPath}`);

@@ -41,6 +41,15 @@ test('a loop ends in the tag and in the scripts that name the clip', () => {
   ).toEqual(['no loop removed for tune']);
 });
 
+test('who moves a clip hears of animations that stay behind', () => {
+  const page = PAGE.replace('tl.to(', 'tl.from("#shot", { opacity: 0 }, 0.5); tl.to(');
+  const warningsOf = (...patches: TimelinePatch[]) => applyTimelinePatches(page, patches).warnings;
+  expect(warningsOf(clip('shot', { dataStart: 2 }), clip('tune', { dataStart: 2 }))).toEqual([
+    expect.stringMatching(/^the animations of shot still play/),
+  ]);
+  expect(warningsOf(clip('shot', { dataStart: 0, dataDuration: 2 }))).toEqual([]);
+});
+
 test('patches are applied all or none', async () => {
   moveHome();
   const file = join(getProjectDir('film'), 'index.html');

@@ -20,12 +20,16 @@ export function applyTimelinePatches(
   patches: readonly TimelinePatch[],
 ): { html: string; appliedPatches: TimelinePatch[]; warnings: string[] } {
   const warnings: string[] = [];
+  const leftBehind = new Set<string>();
   let text = html;
   for (const patch of patches) {
     const elements = readElements(text);
     const root = findRoot(elements);
     const element = patch.target === 'clip' ? findClip(elements, patch.clipId) : root;
     if (!element) throw new Error('root composition tag not found');
+    const { id = '', 'data-start': start = '0' } = element.attributes;
+    const isMoved = patch.dataStart !== undefined && patch.dataStart !== Number(start);
+    if (patch.target === 'clip' && isMoved && isAnimatedAtTime(text, elements, id)) leftBehind.add(id);
     const edits = new TextEdits();
     setTime(edits, element, 'data-start', patch.dataStart);
     setTime(edits, element, 'data-duration', patch.dataDuration);
@@ -38,7 +42,23 @@ export function applyTimelinePatches(
     text = calmed;
     if (!removed) warnings.push(`no loop removed for ${patch.clipId}`);
   }
+  if (leftBehind.size > 0) {
+    warnings.push(
+      `the animations of ${[...leftBehind].join(', ')} still play at their old seconds, so these clips may stay unseen: correct the positions in the script of the page`,
+    );
+  }
   return { html: text, appliedPatches: [...patches], warnings };
+}
+
+/** Whether a script moves the clip at a fixed second of the film: `tl.from("#title", { … }, 3)`. */
+function isAnimatedAtTime(text: string, elements: PageElement[], clipId: string): boolean {
+  const animation = /["'`]#([\w-]+)["'`][^;]*?,\s*\d+(?:\.\d+)?\s*\)/g;
+  return elements.some(
+    ({ tag, content }) =>
+      tag === 'script' &&
+      content &&
+      [...text.slice(content.start, content.end).matchAll(animation)].some(([, id]) => id === clipId),
+  );
 }
 
 function findClip(elements: PageElement[], clipId: string | undefined): PageElement {

@@ -1,4 +1,5 @@
 import type { AskOf } from '../../../bridge';
+import { nodeKey } from '../../../common/project';
 import { type EnqueueAnswer, type EnqueueOptions, enqueueForNode } from '../../tasks';
 import { placeArgs } from '../placeArgs';
 
@@ -12,7 +13,7 @@ export function enqueueAiMusicTaskOnce(
   request: MusicRequest,
   options?: EnqueueOptions,
 ): Promise<EnqueueAnswer> {
-  const key = `${request.projectId}|${request.episodeId ?? ''}|${request.nodeId}`;
+  const key = nodeKey(request);
   const pending =
     aiMusicInFlight.get(key) ??
     enqueueCanvasMusicTask(request, options).finally(() => aiMusicInFlight.delete(key));

@@ -2,16 +2,18 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject } from '../../../tests/projects';
 import { ChatSessionWriter } from '../../chat';
 import { getProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
+import { setMainLanguage } from '../../requests';
 import { memoryDbReadClient, registerMemoryHandlers } from '..';
 import { SPAN_SIZE_SCAN_LIMIT } from './spans/measureSpanText';
 
 vi.stubEnv('HOME', mkdtempSync(join(tmpdir(), 'inspector-')));
+setMainLanguage('en');
 const closeDatabase = startMemoryDatabase();
 const database = memoryDbClient;
 const { storage } = memory;
@@ -101,6 +103,8 @@ test('a free query can read everything and change nothing', async () => {
     duration: expect.any(Number),
     hasMore: false,
   });
+  const doubled = await dataOf(query('SELECT id, resourceId AS id FROM agent_threads'));
+  expect(doubled.rows).toEqual([{ id: 't', 'id:1': 'p' }]);
   expect(await dataOf(query('SELECT 1 AS one WHERE 0'))).toMatchObject({ columns: ['one'], rows: [] });
 
   const refused = 'Only SELECT and PRAGMA statements are allowed (readonly mode)';
@@ -114,6 +118,9 @@ test('a free query can read everything and change nothing', async () => {
     expect(await query(sql)).toEqual({ success: false, error });
   }
   expect(await dataOf(query('PRAGMA user_version'))).toMatchObject({ rows: [{ user_version: 0 }] });
+  setMainLanguage('zh');
+  onTestFinished(() => setMainLanguage('en'));
+  expect(await query('UPDATE x')).toMatchObject({ error: expect.stringContaining('只能读取') });
 });
 
 test('a query that finds too much for a window stops with what can be shown', async () => {
@@ -278,8 +285,9 @@ test('a clean-up deletes the spans it was asked for, and the disk gets their roo
   const fill = () => {
     database.execute('DELETE FROM agent_spans');
     for (const id of [film, other]) {
-      addSpan(id, { days: 10, input: 'x'.repeat(500_000) });
-      addSpan(id, { days: 2 });
+      // Some minutes before and after the last of seven days.
+      addSpan(id, { days: 7.01, input: 'x'.repeat(500_000) });
+      addSpan(id, { days: 6.99 });
     }
   };
   for (const [request, deleted] of [

@@ -1,4 +1,5 @@
 import type { QueryResult, TableCount, TableRows } from '../../../bridge';
+import { translate, type UiLanguage } from '../../../common/text';
 import type { Database } from '../../../platform/database';
 
 /** A cell can hold a whole conversation; a page of rows stays small all the same. */
@@ -14,25 +15,38 @@ export function getTableStats(database: Database): TableCount[] {
 
 export function getTableRows(
   database: Database,
-  { tableName, offset, limit }: { tableName: string; offset: number; limit: number },
+  {
+    tableName,
+    offset,
+    limit,
+    language,
+  }: { tableName: string; offset: number; limit: number; language: UiLanguage },
 ): TableRows {
   // Only a name that the schema knows becomes part of a statement.
   if (!listTables(database).includes(tableName)) throw new Error(`Table "${tableName}" not found`);
   const sql = `SELECT * FROM ${quoted(tableName)} LIMIT ? OFFSET ?`;
-  const { columns, rows } = database.execute({ sql, args: [limit, offset] }, { readCell: shortened });
+  const { columns, rows } = database.execute(
+    { sql, args: [limit, offset] },
+    {
+      readCell: (cell) => shortened(cell, language),
+    },
+  );
   return { columns: rows.length > 0 ? columns : [], rows, total: countRows(database, tableName) };
 }
 
 /** Runs what the user typed. That it cannot change anything is up to the connection, which must be read-only. */
-export function executeQuery(database: Database, { sql }: { sql: string }): QueryResult {
+export function executeQuery(
+  database: Database,
+  { sql, language }: { sql: string; language: UiLanguage },
+): QueryResult {
   if (!/^\s*(SELECT|PRAGMA)/i.test(sql)) {
-    throw new Error('Only SELECT and PRAGMA statements are allowed (readonly mode)');
+    throw new Error(translate(language, 'settings.memory.sql.readsOnly'));
   }
   const before = performance.now();
   let bytes = 0;
   const { columns, rows, hasMore } = database.execute(sql, {
     readCell(cell) {
-      const shown = shortened(cell);
+      const shown = shortened(cell, language);
       bytes += sizeOf(shown);
       return shown;
     },
@@ -57,10 +71,11 @@ function sizeOf(cell: unknown): number {
   return typeof cell === 'string' ? Buffer.byteLength(cell) : cell instanceof Uint8Array ? cell.length : 8;
 }
 
-function shortened(value: unknown): unknown {
+function shortened(value: unknown, language: UiLanguage): unknown {
   if (value instanceof Uint8Array) return value.slice(0, INSPECTOR_CELL_TEXT_LIMIT);
   if (typeof value !== 'string' || value.length <= INSPECTOR_CELL_TEXT_LIMIT) return value;
-  const cut = value.length - INSPECTOR_CELL_TEXT_LIMIT;
+  const count = value.length - INSPECTOR_CELL_TEXT_LIMIT;
   // A copy, as a mere slice keeps the whole text in memory.
-  return `${structuredClone(value.slice(0, INSPECTOR_CELL_TEXT_LIMIT))}… (${cut} more chars)`;
+  const shown = structuredClone(value.slice(0, INSPECTOR_CELL_TEXT_LIMIT));
+  return shown + translate(language, 'settings.memory.sql.cut', { count });
 }

@@ -1,9 +1,9 @@
 import type { OrphanDataStats } from '../../../bridge';
-import { WorkerScan } from '../../../platform/workers';
+import { FreshScan } from './FreshScan';
 
-/** Looks in a thread for rows of projects that are gone. Who asks while it runs gets the same outcome. */
+/** Looks for rows of projects that are gone. */
 export class OrphanDataScanner {
-  private readonly worker = new WorkerScan<Record<string, string>, OrphanDataStats>({
+  private readonly fresh = new FreshScan<OrphanDataStats>({
     script: new URL('./orphanData.worker.ts', import.meta.url),
     texts: {
       failed: 'Orphan data scan failed',
@@ -13,6 +13,10 @@ export class OrphanDataScanner {
   });
 
   scan(memoryDbPath: string, projectsDir: string): Promise<OrphanDataStats> {
-    return this.worker.run({ memoryDbPath, projectsDir });
+    return this.fresh.run({ memoryDbPath, projectsDir });
+  }
+
+  clearCache(): void {
+    this.fresh.storageChanged();
   }
 }

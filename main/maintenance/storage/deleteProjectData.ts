@@ -1,15 +1,23 @@
 import { AGENT_TABLES } from '../../../platform/agents';
-import { type Database, deleteRows } from '../../../platform/database';
+import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
 import { deleteProjectRows } from '../../projects';
-import { rowsIfThere } from './measureRows';
+import { measureRows, rowsIfThere } from './measureRows';
 import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
 
 const { threads, messages, observations, snapshots } = AGENT_TABLES;
 const PROJECT_THREADS = `SELECT id FROM ${threads} WHERE ${PROJECT_RESOURCE_MATCH}`;
 
-export function listProjectThreadIds(database: Database, projectId: string): string[] {
-  const statement = { sql: PROJECT_THREADS, args: projectArgs(projectId) };
-  return database.execute<{ id: string }>(statement).rows.map(({ id }) => id);
+/** Deletes what a project that is gone has left, and gives the disk its room back. */
+export async function clearProject(
+  database: Database,
+  projectId: string,
+): Promise<{ deletedThreads: number; deletedSessions: number }> {
+  const deletedThreads = measureRows(database, `(${PROJECT_THREADS})`, [], projectArgs(projectId)).count;
+  const sessions = 'chat_sessions WHERE project_id = ?';
+  const deletedSessions = measureRows(database, sessions, [], [projectId]).count;
+  await deleteProjectChatData(database, projectId);
+  await giveBackSpace(database);
+  return { deletedThreads, deletedSessions };
 }
 
 /** Deletes all that the database holds of a project. What a failure leaves counts as left over. */

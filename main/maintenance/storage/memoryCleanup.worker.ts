@@ -1,7 +1,13 @@
 import { workerData } from 'node:worker_threads';
 import { openDatabase } from '../../../platform/database';
 import { answerRequests } from '../../../platform/workers/answerRequests';
-import { clearWholeMemory, deleteSpansForCleanup, deleteWorkflowSnapshots, purgeOrphanData } from '..';
+import {
+  clearProject,
+  clearWholeMemory,
+  deleteSpansForCleanup,
+  deleteWorkflowSnapshots,
+  purgeOrphanData,
+} from '..';
 import type { MemoryCleanups } from './memoryCleanupClient';
 
 const { memoryDbPath } = workerData;
@@ -10,6 +16,10 @@ async function cleanUp(op: string, args: unknown) {
   const database = openDatabase(memoryDbPath);
   try {
     if (op === 'clearAll') return await clearWholeMemory(database);
+    if (op === 'clearProject') {
+      const { projectId } = args as MemoryCleanups['clearProject']['args'];
+      return await clearProject(database, projectId);
+    }
     if (op === 'purgeOrphans') {
       const { projectsDir } = args as MemoryCleanups['purgeOrphans']['args'];
       return await purgeOrphanData(database, projectsDir);

@@ -10,6 +10,10 @@ import { WorkerClient } from '../../../platform/workers';
 
 export interface MemoryCleanups {
   clearAll: { args: undefined; data: undefined };
+  clearProject: {
+    args: { projectId: string };
+    data: { deletedThreads: number; deletedSessions: number };
+  };
   purgeOrphans: { args: { projectsDir: string }; data: OrphanPurgeResult };
   deleteSpans: { args: SpanCleanupRequest; data: SpanCleanupResult };
   deleteSnapshots: {

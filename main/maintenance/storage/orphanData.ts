@@ -47,7 +47,7 @@ export async function scanOrphanData(database: Database, projectsDir: string): P
   const states = measureRows(
     database,
     `${snapshots} WHERE resourceId ${AMONG} OR run_id ${AMONG}`,
-    ['snapshot'],
+    ['snapshot', 'state'],
     [theirs, JSON.stringify(runIds.map(({ id }) => id))],
   );
   const detached = measureRows(database, `${observations} WHERE ${DETACHED}`).count;

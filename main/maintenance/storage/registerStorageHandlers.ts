@@ -7,8 +7,7 @@ import { getAppDir, getProjectsDir } from '../../folders';
 import { memoryDatabasePath, memoryDbClient } from '../../memory';
 import { deleteAllTalkPictures } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
-import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
-import { measureRows } from './measureRows';
+import { normalizeSpanCleanupRequest } from '../inspector/spans/cleanupSpans';
 import { memoryCleanupClient } from './memoryCleanupClient';
 import { OrphanDataScanner } from './OrphanDataScanner';
 import { isProjectThere } from './orphanData';
@@ -76,23 +75,27 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
     }),
   );
   registerIpcHandler(
+    channels.cleanupSpans,
+    answer('Failed to cleanup spans', async (request) => {
+      const cleanup = memoryCleanupClient.run('deleteSpans', normalizeSpanCleanupRequest(request));
+      return ipcOk(await thenForget(cleanup));
+    }),
+  );
+  registerIpcHandler(
     channels.deleteProject,
     answer('Failed to delete project memory', async ({ projectId }) => {
       if (isProjectThere(memoryDbClient, getProjectsDir(), projectId)) {
         throw new Error(translateMain('settings.memory.session.projectLives'));
       }
-      const sessions = 'chat_sessions WHERE project_id = ?';
-      const deletedSessions = measureRows(memoryDbClient, sessions, [], [projectId]).count;
-      const deletedThreads = listProjectThreadIds(memoryDbClient, projectId).length;
-      await deleteProjectChatData(memoryDbClient, projectId);
-      return ipcOk({ success: true, deletedThreads, deletedSessions });
+      const deleted = await thenForget(memoryCleanupClient.run('clearProject', { projectId }));
+      return ipcOk({ success: true, ...deleted });
     }),
   );
   registerIpcHandler(
     channels.clearAll,
     answer('Failed to clear all memory', async ({ confirmToken }) => {
       if (confirmToken !== 'CLEAR') throw new Error('Invalid confirmation token');
-      await memoryCleanupClient.run('clearAll', undefined);
+      await thenForget(memoryCleanupClient.run('clearAll', undefined));
       await deleteAllTalkPictures();
       return ipcOk({ success: true });
     }),
@@ -105,7 +108,10 @@ const scanOrphans = async () => orphanDataScanner.scan(memoryDatabasePath, await
 
 /** A clean-up that failed half-way has changed the storage too. */
 const thenForget = <Result>(cleanup: Promise<Result>) =>
-  cleanup.finally(() => storageBreakdownScanner.clearCache());
+  cleanup.finally(() => {
+    storageBreakdownScanner.clearCache();
+    orphanDataScanner.clearCache();
+  });
 
 async function sumTopLevelFileSizes(folder: string): Promise<number> {
   const names = await readdir(folder).catch(() => []);

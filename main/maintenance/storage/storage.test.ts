@@ -95,8 +95,8 @@ test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
 ])('snapshots are deleted by %j', async (request, deleted) => {
   saveSnapshot('free');
   saveSnapshot('empty', '', 40);
-  saveSnapshot('old', PROJECT, 40);
-  saveSnapshot('recent', `${PROJECT}-editor`, 10);
+  saveSnapshot('old', PROJECT, 30.01);
+  saveSnapshot('recent', `${PROJECT}-editor`, 29.99);
   saveSnapshot('other', `${PROJECT}x`);
   const list = () =>
     memoryDbClient

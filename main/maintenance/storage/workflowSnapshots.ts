@@ -5,6 +5,7 @@ import type {
 } from '../../../bridge';
 import { AGENT_LOOP_WORKFLOW, AGENT_TABLES } from '../../../platform/agents';
 import type { Database, SqlStatement } from '../../../platform/database';
+import { createdBefore } from './createdBefore';
 import { measureRows, rowsIfThere } from './measureRows';
 import { deleteAndCompact } from './memoryDbFiles';
 import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
@@ -12,7 +13,11 @@ import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
 const { snapshots } = AGENT_TABLES;
 const STALE_SNAPSHOT_DAYS = 30;
 const UNLINKED = "COALESCE(resourceId, '') = ''";
-const OLDER_THAN = "createdAt <> '' AND createdAt < datetime('now', ?)";
+
+function olderThan(days: number): { sql: string; args: string[] } {
+  const { sql, args } = createdBefore(days);
+  return { sql: `createdAt <> '' AND ${sql}`, args };
+}
 
 /**
  * States that nobody needs any more. An agent's run is stored only while it waits for an answer; the index tells of
@@ -44,9 +49,8 @@ interface SizeHint {
  */
 export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint): WorkflowSnapshotStats {
   const free = unneeded(database);
-  const count = (condition: string, args: string[] = []) =>
-    measureRows(database, `${snapshots} WHERE ${free.sql} AND ${condition}`, [], [...free.args, ...args])
-      .count;
+  const count = ({ sql, args = [] }: { sql: string; args?: string[] }) =>
+    measureRows(database, `${snapshots} WHERE ${free.sql} AND ${sql}`, [], [...free.args, ...args]).count;
   const { count: totalCount } = measureRows(database, snapshots);
   const measure = () =>
     hint
@@ -54,8 +58,8 @@ export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint
       : measureRows(database, snapshots, ['snapshot', 'state']).sizeBytes;
   const totalBytes = totalCount > 0 ? measure() : 0;
   const share = (part: number) => estimateShareBytes(totalBytes, part, totalCount);
-  const unlinkedCount = count(UNLINKED);
-  const staleCount = count(OLDER_THAN, [`-${STALE_SNAPSHOT_DAYS} days`]);
+  const unlinkedCount = count({ sql: UNLINKED });
+  const staleCount = count(olderThan(STALE_SNAPSHOT_DAYS));
   return {
     scannedAt: new Date().toISOString(),
     totalCount,
@@ -134,7 +138,7 @@ function scopeOf({
   projectId,
 }: WorkflowSnapshotCleanupRequest): SqlStatement {
   if (scope === 'unlinked') return { sql: UNLINKED };
-  if (scope === 'olderThan') return { sql: OLDER_THAN, args: [`-${olderThanDays} days`] };
+  if (scope === 'olderThan') return olderThan(olderThanDays);
   if (scope === 'project' && projectId) return { sql: PROJECT_RESOURCE_MATCH, args: projectArgs(projectId) };
   return { sql: 'FALSE' };
 }

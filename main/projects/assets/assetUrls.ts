@@ -7,7 +7,7 @@ import {
   isProjectSlug,
 } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
-import { episodeOf } from '../../../common/project';
+import { episodeOf, wholeSeries } from '../../../common/project';
 import { resolveInside } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import { findPlace } from '../record/placeFiles';
@@ -93,10 +93,10 @@ export async function resolveCanvasMediaOutput(target: {
     };
   }
   // Jobs for no node name no episode: what they make belongs to the whole project.
-  const place = target.episodeId ? await findPlace(projectId, target.episodeId) : undefined;
-  const episodeId = place && episodeOf(place);
+  const place = target.episodeId ? await findPlace(projectId, target.episodeId) : wholeSeries(projectId);
+  const episodeId = episodeOf(place);
   return {
-    outputDir: join(place ? folderOf(place) : getProjectDir(projectId), 'assets', mediaDir),
+    outputDir: join(folderOf(place), 'assets', mediaDir),
     ...(episodeId && { episodeId }),
     buildAssetUrl: (fileName) => buildProjectAssetUrl({ projectId, mediaDir, fileName, episodeId }),
   };

@@ -33,12 +33,14 @@ export function withCanvasLock<Result>(projectId: string, work: () => Promise<Re
   });
 }
 
-/** A path of a project, or an absolute one inside the projects folder. */
-export async function resolveRequestedPath(file: {
+interface RequestedFile {
   path: string;
   projectId?: string;
   episodeId?: string;
-}): Promise<string> {
+}
+
+/** A path of a project, or an absolute one inside the projects folder. */
+export async function resolveRequestedPath(file: RequestedFile): Promise<string> {
   if (file.projectId) return resolveProjectFilePath(file.projectId, file.path, file.episodeId);
   const inside = resolveInside(getProjectsDir(), file.path);
   if (!inside) throw new Error(`Path traversal detected: ${file.path}`);
@@ -46,10 +48,7 @@ export async function resolveRequestedPath(file: {
 }
 
 /** Saves and deletions of one file are done in the order of their requests, though finding its place takes a moment. */
-function inOrder<Result>(
-  file: { path: string; projectId?: string; episodeId?: string },
-  work: () => Promise<Result>,
-): Promise<Result> {
+function inOrder<Result>(file: RequestedFile, work: () => Promise<Result>): Promise<Result> {
   return withKeyedLock(`requests for ${[file.projectId, file.episodeId, file.path]}`, work);
 }
 
@@ -74,7 +73,8 @@ export async function saveFile(request: AskOf<'file:save'>): Promise<SavedFile> 
 }
 
 async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
-  const { path, content = '', base, projectId, episodeId } = request;
+  const { path, content = '', base } = request;
+  const { projectId, episodeId }: RequestedFile = request;
   if (!projectId) {
     assertAbsolute(path);
     const place = normalize(path); // the user chose the folder, and a window added the name with "/"

@@ -9,6 +9,8 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { AskOf } from '../../../bridge';
+import { placeFields, wholeSeries } from '../../../common/project';
 import { dialogs, ipc, system } from '../../../platform/desktop';
 import { putInPlace } from '../../../platform/files';
 import { ask, dataOf } from '../../../tests/askAsWindow';
@@ -18,8 +20,10 @@ import { fileWatcher, getProjectDir, registerFileHandlers, withCanvasLock } from
 
 registerFileHandlers({ getAssetServerUrl: () => 'http://files' });
 const projectId = 'p1';
+/** What the project's own folder holds. */
+const own = placeFields(wholeSeries(projectId));
 const save = (path: string, content: string, more = {}) =>
-  dataOf(ask('file:save', { projectId, path, content, ...more }));
+  dataOf(ask('file:save', { ...own, path, content, ...more }));
 
 let home: string;
 beforeEach(async () => {
@@ -32,7 +36,7 @@ test('documents are saved and read where they belong', async () => {
   expect(path).toBe(join(getProjectDir(projectId), 'notes/a.md'));
   await save('script.md', 'E', { episodeId: 'ep-001' });
   expect(readText(projectId, 'episodes/ep-001/script.md')).toBe('E');
-  const read = await dataOf(ask('file:readFile', { projectId, path: 'script.md', episodeId: 'ep-001' }));
+  const read = await dataOf(ask('file:readFile', { ...own, path: 'script.md', episodeId: 'ep-001' }));
   expect(read.content).toBe('E');
   const [gb18030, marked] = [Buffer.from('b5c6cbfe', 'hex'), '\ufeffA\r\n'];
   for (const [bytes, text] of [
@@ -40,11 +44,9 @@ test('documents are saved and read where they belong', async () => {
     [marked, marked],
   ] as const) {
     writeFileSync(path, bytes);
-    expect((await dataOf(ask('file:readFile', { projectId, path: 'notes/a.md' }))).content).toBe(text);
+    expect((await dataOf(ask('file:readFile', { ...own, path: 'notes/a.md' }))).content).toBe(text);
   }
-  expect((await dataOf(ask('file:open', { projectId, path: 'gone.md', resolveOnly: true }))).content).toBe(
-    '',
-  );
+  expect((await dataOf(ask('file:open', { ...own, path: 'gone.md', resolveOnly: true }))).content).toBe('');
   await expect(save('../x.md', '')).rejects.toThrow('Path traversal detected');
   await expect(save('visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
   await expect(save('./visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
@@ -52,7 +54,7 @@ test('documents are saved and read where they belong', async () => {
 });
 
 test('saves and deletions of a file are done in the order of their requests', async () => {
-  const at = { projectId, path: 'a.md' };
+  const at = { ...own, path: 'a.md' };
   for (let round = 0; round < 50; round++) {
     const saves = ['1', '2', '3'].map((text) => save('a.md', text));
     await Promise.all(saves);
@@ -74,7 +76,7 @@ test('a canvas is saved with what others have changed since the window last saw 
   const base = canvasOf(node('a', { prompt: 'old' }));
   putFile(projectId, 'canvas.json', canvasOf(node('a', { prompt: 'old', label: 'theirs' }), node('b', {})));
   const content = canvasOf(node('a', { prompt: 'mine' }));
-  const saved = await dataOf(ask('file:save', { projectId, path: 'canvas.json', content, base }));
+  const saved = await dataOf(ask('file:save', { ...own, path: 'canvas.json', content, base }));
   expect(saved.content).toBe(readText(projectId, 'canvas.json'));
   expect(JSON.parse(saved.content!).nodes).toMatchObject([
     { id: 'a', data: { prompt: 'mine', label: 'theirs' } },
@@ -157,7 +159,7 @@ test('a copy goes into the folder the user picks', async () => {
 test('folders open and files are shown in the file manager', async () => {
   const openPath = vi.spyOn(system, 'openPath').mockResolvedValue();
   const showInFolder = vi.spyOn(system, 'showInFolder').mockResolvedValue();
-  await dataOf(ask('file:open', { projectId, path: '.', reveal: true }));
+  await dataOf(ask('file:open', { ...own, path: '.', reveal: true }));
   expect(openPath).toHaveBeenCalledWith(getProjectDir(projectId));
   await dataOf(ask('file:open', { path: '/anywhere/a.mp4', reveal: true }));
   await dataOf(ask('file:open', { path: '/anywhere/b.mp4', reveal: true, resolveOnly: true }));
@@ -166,16 +168,16 @@ test('folders open and files are shown in the file manager', async () => {
 
 test('removing asks for a project and spares its folder', async () => {
   const file = putFile(projectId, 'temp/a/b.txt');
-  const remove = async (request: { path: string; projectId?: string }) =>
+  const remove = async (request: AskOf<'file:exists'>) =>
     (await dataOf(ask('file:exists', { remove: true, ...request }))).exists;
   await remove({ path: file });
-  await remove({ path: '.', projectId });
-  await remove({ path: '../p1', projectId });
+  await remove({ path: '.', ...own });
+  await remove({ path: '../p1', ...own });
   expect(existsSync(file)).toBe(true);
-  expect(await remove({ path: 'temp', projectId })).toBe(false);
+  expect(await remove({ path: 'temp', ...own })).toBe(false);
   expect(existsSync(file)).toBe(false);
-  expect(await remove({ path: 'project.json', projectId })).toBe(true);
-  expect(await dataOf(ask('file:exists', { path: '../..', projectId }))).toEqual({ exists: false });
+  expect(await remove({ path: 'project.json', ...own })).toBe(true);
+  expect(await dataOf(ask('file:exists', { path: '../..', ...own }))).toEqual({ exists: false });
 });
 
 test('neither renaming nor moving replaces a file', async () => {
@@ -194,7 +196,7 @@ test('neither renaming nor moving replaces a file', async () => {
   putFile(projectId, 'episodes/ep-001/episode.json', '{}');
   await expect(move('episodes', 'folder')).rejects.toThrow('cannot be moved');
   await expect(rename('episodes', 'old')).rejects.toThrow('cannot be renamed');
-  expect(await dataOf(ask('file:exists', { projectId, path: 'episodes', remove: true }))).toEqual({
+  expect(await dataOf(ask('file:exists', { ...own, path: 'episodes', remove: true }))).toEqual({
     exists: true,
   });
   await expect(move('gone.txt')).rejects.toThrow('Source file not found');
@@ -232,13 +234,13 @@ test('the tree shows folders first and survives a link that leads back up', asyn
   expect(answer?.tree[1]?.children?.[0]?.children?.[0]).toMatchObject({ path: 'z/deep/x.txt', depth: 2 });
   expect(same?.tree).toBe(answer?.tree);
 
-  const all = await dataOf(ask('file:readDir', { projectId, recursive: true }));
+  const all = await dataOf(ask('file:readDir', { ...own, recursive: true }));
   expect(all.entries.slice(1, 4).map(({ path }) => path)).toEqual(['z', 'z/deep', 'z/deep/x.txt']);
-  await expect(dataOf(ask('file:readDir', { projectId }))).rejects.toThrow('ENOENT');
+  await expect(dataOf(ask('file:readDir', { ...own }))).rejects.toThrow('ENOENT');
   mkdirSync(join(getProjectDir(projectId), 'exports'));
   utimesSync(putFile(projectId, 'exports/old.mp4'), 1, 1);
   putFile(projectId, 'exports/new.mp4');
-  const exported = await dataOf(ask('file:readDir', { projectId }));
+  const exported = await dataOf(ask('file:readDir', { ...own }));
   expect(exported.entries.map(({ name }) => name)).toEqual(['new.mp4', 'old.mp4']);
 });
 

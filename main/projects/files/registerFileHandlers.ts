@@ -1,13 +1,13 @@
 import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { baseNameOf } from '../../../common/paths';
-import type { DirectoryEntry } from '../../../common/project';
+import type { DirectoryEntry, ProjectFile } from '../../../common/project';
 import { decodeText } from '../../../common/text';
 import { dialogs, system } from '../../../platform/desktop';
-import { contentTypeOf } from '../../../platform/files';
+import { contentTypeOf, makeFolder } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { answer, registerIpcHandler } from '../../requests';
 import { resolveSafePath } from '../record/projectPaths';
@@ -119,17 +119,17 @@ async function readText(path: string): Promise<string> {
 }
 
 async function reveal(path: string, isRoot: boolean): Promise<void> {
-  if (isRoot) await mkdir(path, { recursive: true });
+  if (isRoot) await makeFolder(path);
   const found = await stat(path).catch(() => undefined);
   await (found?.isDirectory() ? system.openPath(path) : system.showInFolder(path));
 }
 
 async function readDirectory(request: AskOf<'file:readDir'>): Promise<DirectoryEntry[]> {
-  const { path, projectId, episodeId, recursive } = request;
+  const { path, projectId, episodeId }: Partial<ProjectFile> = request;
   if (!projectId && !path) throw new Error('Directory path is required');
   const root = projectId
     ? await resolveProjectFilePath(projectId, '', episodeId)
     : await resolveRequestedPath({ path: path! });
-  if (recursive) return flattenTree(await readDirectoryTree(root));
+  if (request.recursive) return flattenTree(await readDirectoryTree(root));
   return listDirectory(projectId ? join(root, 'exports') : root);
 }

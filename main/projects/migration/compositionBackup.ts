@@ -1,8 +1,14 @@
-import { copyFile, lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
+import { copyFile, lstat, readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { toSlashes } from '../../../common/paths';
-import { copyFileAtomic, isPathInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
+import {
+  copyFileAtomic,
+  isPathInside,
+  makeFolder,
+  resolveInside,
+  writeJsonAtomic,
+} from '../../../platform/files';
 import { getProjectJsonPath } from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
@@ -90,7 +96,7 @@ async function copyTarget(target: string, copy: string): Promise<boolean> {
   const found = await lstat(target).catch(() => undefined);
   if (!found) return false;
   if (!found.isFile()) throw new Error(`Rollback target is not a regular file: ${target}`);
-  await mkdir(dirname(copy), { recursive: true });
+  await makeFolder(dirname(copy));
   await copyFile(target, copy);
   return true;
 }

@@ -1,20 +1,25 @@
 import { existsSync } from 'node:fs';
-import { copyFile, lstat, mkdir, open, readFile, realpath } from 'node:fs/promises';
+import { copyFile, lstat, open, readFile, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
-import type { CompositionMigrationReport, CompositionMigrationScopeEntry } from '../../../common/project';
+import {
+  type CompositionMigrationReport,
+  type CompositionMigrationScopeEntry,
+  placeNamed,
+} from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import {
   isPathInside,
+  makeFolder,
   readTextIfThere,
   withKeyedLock,
   writeFileAtomic,
   writeJsonAtomic,
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
-import { getProjectDir, getProjectJsonPath } from '../record/projectPaths';
+import { folderOf, getProjectJsonPath } from '../record/projectPaths';
 import { readProjectById, withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
 import {
@@ -166,7 +171,7 @@ async function migrateScope(
     return { selectedVariantId: 'n/a', backupPath: 'n/a' };
   }
 
-  const folder = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
+  const folder = folderOf(placeNamed({ projectId, episodeId }));
   const workspaceRoot = await resolveWorkspaceRealPath(folder);
   const recordFile = episodeId ? join(workspaceRoot, 'episode.json') : getProjectJsonPath(projectId);
   const variants = variantsOf(await readJsonRecord(recordFile));
@@ -189,7 +194,7 @@ async function migrateScope(
   await lintStagedComposition(workspaceRoot, staged, backupPath);
   run.manifest = manifest; // only from here on is there anything to take back
   await atomicReplaceFile(index, await readFile(staged));
-  await mkdir(join(workspaceRoot, 'exports'), { recursive: true });
+  await makeFolder(join(workspaceRoot, 'exports'));
   await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
   await removeLegacyVariants(projectId, recordFile);
   return { selectedVariantId: selected.id, backupPath };
@@ -225,7 +230,7 @@ async function lintStagedComposition(
   backupPath: string,
 ): Promise<void> {
   const folder = join(backupPath, 'lint-workspace');
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   await copyFile(staged, join(folder, 'index.html'));
   let result: Awaited<ReturnType<LintComposition>>;
   try {

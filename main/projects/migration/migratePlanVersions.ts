@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, pathInProject, placeNamed } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from '../record/projectPaths';
+import { assertSafeProjectId, folderOf, getProjectJsonPath } from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
 import {
@@ -150,8 +150,8 @@ async function migratePlanScope(
   const scopeKey = episodeId ? episodeMigrationScopeKey(episodeId) : PROJECT_MIGRATION_SCOPE_KEY;
   const backupPath = migrationRecoveryPath(projectId, scopeKey, MIGRATION);
   if (episodeId) assertMigrationIdSegment('episodeId', episodeId);
-  const workspaceRoot = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
-  const shownRoot = episodeId ? `episodes/${episodeId}/` : '';
+  const workspaceRoot = folderOf(placeNamed({ projectId, episodeId }));
+  const shownRoot = pathInProject({ episodeId, path: '' });
   let files = await readPlanFiles(workspaceRoot, shownRoot);
 
   const manifest = await readManifest(backupPath);

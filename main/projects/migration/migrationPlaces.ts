@@ -1,5 +1,6 @@
-import { lstat, mkdir, rename, rm } from 'node:fs/promises';
+import { lstat, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { makeFolder } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { assertSafeProjectId } from '../record/projectPaths';
 
@@ -52,7 +53,7 @@ export async function makeRecoveryFolder(folder: string): Promise<void> {
   const found = await lstat(folder).catch(() => undefined);
   if (found && !found.isDirectory()) throw new Error(`Backup path is not a directory: ${folder}`);
   await rm(folder, { recursive: true, force: true });
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
 }
 
 /** Saves the earlier files from the next run, which empties their folder: they may be the only copy left. */

@@ -18,7 +18,14 @@ import { getAllowedVoiceIds } from '../../settings';
 
 /** The feedback goes to the orchestrator, which delegates the step again with it. */
 export type PlanArtifactVerdict =
-  { ok: true } | { ok: false; reason: 'missing' | 'format' | 'json'; feedback: string };
+  | { ok: true }
+  | {
+      ok: false;
+      reason: 'missing' | 'format' | 'json';
+      feedback: string;
+      /** The only fault: nodes of a canvas that nobody has filled in yet. */
+      isUnfinished?: boolean;
+    };
 
 export interface PlanArtifactContext {
   projectType?: string;
@@ -73,7 +80,10 @@ function checkCanvasArtifact(
     ...(errors.length > 0 ? [formatCanvasValidationErrors(errors, 5)] : []),
     '请 B 级增量委派 assetGraphBuilder（mode: incremental）修复 canvas.json。',
   ];
-  return { ok: false, reason: 'json', feedback: feedback.join('\n') };
+  const isUnfinished = errors.every(
+    ({ code, path }) => code === 'missing_field' && path.startsWith('nodes['),
+  );
+  return { ok: false, reason: 'json', feedback: feedback.join('\n'), ...(isUnfinished && { isUnfinished }) };
 }
 
 /** Where sound carries the film, it is planned shot by shot. */

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { relative } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeFields, projectFile, wholeSeries } from '../../../common/project';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { getProjectDir, registerPipelineHandlers } from '..';
@@ -46,7 +46,7 @@ test('appends at the same moment all arrive', async () => {
 test('a mark does not undo what an editor saves meanwhile', async () => {
   await save('script', 'old');
   const mark = dataOf(ask('pipeline:markStageStale', { projectId, stageId: 'script' }));
-  await Promise.all([mark, saveFile({ projectId, path: 'script.md', content: 'edited' })]);
+  await Promise.all([mark, saveFile({ ...projectFile(projectId, 'script.md'), content: 'edited' })]);
   expect((await read('script'))?.content).toBe('edited');
 });
 
@@ -72,7 +72,7 @@ test("a slide deck's storyboard is found until there is one", async () => {
   expect(await read('storyboard')).toMatchObject({ content: 'slides', frontmatter: { stage: 'storyboard' } });
   await save('storyboard', 'shots');
   expect((await read('storyboard'))?.content).toBe('shots');
-  const listed = await dataOf(ask('pipeline:listStageDocuments', { projectId }));
+  const listed = await dataOf(ask('pipeline:listStageDocuments', placeFields(wholeSeries(projectId))));
   expect(listed.map(({ stageId, contentPreview }) => `${stageId}: ${contentPreview}`).sort()).toEqual([
     'ppt-pdf: slides',
     'storyboard: shots',

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
+import { collectCanvasNodes, isMadeByRun, nodeHasResult, parseCanvasDocument } from '../../../common/canvas';
 import { parseJson } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import {
@@ -39,11 +40,21 @@ export async function validatePlanArtifactOnDisk(
   }
   const facts = await readProjectTypeAndAspectRatio(projectId);
   const verdict = validatePlanArtifactContent(key, content, facts);
-  if (!verdict.ok) {
+  if (!verdict.ok && !(spec.fileName === 'canvas.json' && isLeftToUser(content, verdict.isUnfinished))) {
     return { ...verdict, feedback: verdict.feedback.replace(spec.fileName, () => relativePath) };
   }
   const isReplica = facts.projectType === 'viral-replicate';
-  return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : verdict;
+  return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : { ok: true };
+}
+
+/**
+ * Agents are held to the rules of a canvas when they write it, and a plan until something of it is made. From then on the
+ * canvas is the user's: what he changes there, or has not filled in yet, is no fault that stops others.
+ */
+function isLeftToUser(content: string, isUnfinished = false): boolean {
+  if (isUnfinished) return true;
+  const nodes = collectCanvasNodes(parseCanvasDocument(content)?.nodes);
+  return nodes.some((node) => isMadeByRun(node) && nodeHasResult(node.type, node.data ?? {}));
 }
 
 /** A replication follows the breakdown of its reference. */

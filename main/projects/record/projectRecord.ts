@@ -103,7 +103,10 @@ export function withProjectLock<Result>(
   return withKeyedLock(`project:${projectId}`, work);
 }
 
-/** The absolute path of a file that a request names, in an episode's folder when it names an episode. */
+/**
+ * The absolute path of a file that a request names. Without an episode it counts from the project's own folder, as the
+ * lists of documents and addresses stored long ago do; windows have to say so (`NamedPlace`).
+ */
 export async function resolveProjectFilePath(
   projectId: string,
   path: string,

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   buildEpisodeRecord,
@@ -8,17 +7,17 @@ import {
   type SeriesBible,
 } from '../../../common/series';
 import type { AspectRatio } from '../../../common/visualSpec';
-import { writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
+import { makeFolder, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
 import type { WorkspaceFiles } from './WorkspaceFiles';
 
 /** The folders every series root has. */
 export async function seedSeriesRootFilesystem(projectFolder: string): Promise<void> {
   const folders = ['characters', 'locations', 'assets/anchors/characters', 'assets/anchors/locations'];
-  for (const folder of folders) await mkdir(join(projectFolder, folder), { recursive: true });
+  for (const folder of folders) await makeFolder(join(projectFolder, folder));
 }
 
 export async function seedShortDramaNarrator(projectFolder: string, now: string): Promise<void> {
-  await mkdir(join(projectFolder, 'assets/audio/characters'), { recursive: true });
+  await makeFolder(join(projectFolder, 'assets/audio/characters'));
   const narrator = buildNarratorCharacter(now);
   await writeJsonAtomic(join(projectFolder, 'characters', `${narrator.id}.json`), narrator);
 }
@@ -40,7 +39,7 @@ export async function scaffoldEpisodeWorkspace(
   now: string,
   files: WorkspaceFiles,
 ): Promise<void> {
-  for (const name of ['assets', 'exports']) await mkdir(join(episodeDir, name), { recursive: true });
+  for (const name of ['assets', 'exports']) await makeFolder(join(episodeDir, name));
   await files.writeComposition(episodeDir, { aspectRatio });
   await files.writeFonts(episodeDir);
   const { title } = episode;

@@ -1,10 +1,10 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type Entry, openPromise } from 'yauzl';
-import { resolveInside } from '../../../platform/files';
+import { makeFolder, resolveInside } from '../../../platform/files';
 import { NonsenseAnswer, request, saveBody } from '../../remote';
 import { checkZipEntries, LARGEST_PACKAGE_BYTES } from '../checkSkillPackage';
 import type { PlacedEntry } from './selectSkillEntries';
@@ -80,7 +80,7 @@ async function openPackage<Result>(
         for (const { relativePath, isDirectory, entry } of placed) {
           const target = resolveInside(folder, relativePath);
           if (!target) throw new Error(`Unsafe extraction target: ${relativePath}`);
-          await mkdir(isDirectory ? target : dirname(target), { recursive: true });
+          await makeFolder(isDirectory ? target : dirname(target));
           // An entry that turns out larger than it says ends here: the sizes were checked.
           if (!isDirectory) {
             await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(target));

@@ -8,6 +8,7 @@ import type { Database, SqlRow } from '../../../platform/database';
 import { copyFileAtomic, withKeyedLock } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { textList } from '../../remote';
+import { explainFailure } from '../../requests';
 import { addMissingColumns } from '../catalog/addMissingColumns';
 import { buildSfxlibUrl } from '../schemes/sfxAudioUrls';
 import { hashFile } from './hashFile';
@@ -99,7 +100,7 @@ export class UserSfxCatalogService {
       const fileName = `${id}${extname(source).toLowerCase() || '.mp3'}`;
       const file = join(this.libraryDir, fileName);
       await copyFileAtomic(source, file).catch((error) => {
-        throw new UserSfxCatalogError('COPY_FAILED', messageOf(error, 'Failed to copy audio file'));
+        throw new UserSfxCatalogError('COPY_FAILED', explainFailure(error, 'Failed to copy audio file'));
       });
       try {
         this.insert(id, request.metadata, { fileName, sourceApp: request.sourceApp, source, hash });

@@ -207,6 +207,36 @@ test('a task that ends while the disk is full has ended for everybody, and on th
   expect(database.execute('SELECT status FROM background_tasks').rows).toEqual([{ status: 'completed' }]);
 });
 
+test('on a full disk nothing is ordered that a restart would order again, and what waits begins once there is room', async () => {
+  const { execute } = database;
+  let refused: RegExp | undefined;
+  vi.spyOn(database, 'execute').mockImplementation((statement, reader) => {
+    if (refused?.test(typeof statement === 'string' ? statement : statement.sql)) {
+      throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+    }
+    return execute(statement, reader) as never;
+  });
+  const send = vi.fn(async () => ({ url: 'picture' }));
+  const { queue, end } = await start({
+    type: 'generate-image',
+    run: async (_args, _folder, { order }) => ({ result: await order(send), paths: [] }),
+  });
+  refused = /SET status = \?/;
+  const failed = await end(queue.enqueue('generate-image', {}));
+  expect(failed).toMatchObject({ status: 'failed', error: expect.stringMatching(/磁盘空间不足/) });
+  expect(send).not.toHaveBeenCalled();
+  expect(queue.planRetry(failed)).toEqual({});
+
+  refused = /SET status = 'running'/;
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const waiting = queue.enqueue('generate-image', {});
+  await turns();
+  refused = undefined;
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect((await end(waiting)).status).toBe('completed');
+});
+
 test('who could not write down an end on a full disk is told once more, and nobody else', async () => {
   const { queue, ended, end } = await start({
     type: 'generate-image',

@@ -11,14 +11,14 @@ import {
   type TaskType,
   UNFINISHED,
 } from '../../../common/tasks';
-import type { Database } from '../../../platform/database';
+import { type Database, isDiskFull } from '../../../platform/database';
 import { NotAMedium } from '../../media';
 import { OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob, JobFailed } from './followRemoteJob';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
-import { isDiskFull, type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
+import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
 
 const MEDIA_SLOT_COUNT = 3;
 /** A picture takes that long; it comes with the answer to its order. */
@@ -324,6 +324,8 @@ export class TaskQueueService {
         this.startTasks(lane);
       } catch (error) {
         console.error('[task-queue] dispatch failed:', error);
+        // Else they would wait until another task begins or ends.
+        if (isDiskFull(error)) setTimeout(() => this.fill(lane), PAUSE_BEFORE_LATE_WRITES_MS).unref();
       }
     });
   }
@@ -416,6 +418,13 @@ export class TaskQueueService {
         // What is ordered while the program ends would be paid for, and its answer lost.
         if (!this.isDispatching) await endOf(signal);
         remember({ orderedAt: Date.now(), order: undefined });
+        try {
+          // After a loss of the program nothing else would say that it was paid for.
+          this.table?.requireWritten(task.id);
+        } catch (error) {
+          remember({ orderedAt: undefined });
+          throw error;
+        }
         const place = async () => {
           try {
             const answer = await send();

@@ -1,6 +1,6 @@
 import { isPlainObject, tryParseJson } from '../../../common/json';
 import { type BackgroundTask, isTerminalStatus, type TaskStatus, type TaskType } from '../../../common/tasks';
-import type { Database, SqlRow } from '../../../platform/database';
+import { type Database, isDiskFull, type SqlRow } from '../../../platform/database';
 
 /** Which tasks to list; a missing key does not filter. */
 export interface TaskQueueFilter {
@@ -202,6 +202,14 @@ export class TaskTable {
     return this.unwritten.size === 0;
   }
 
+  /** Fails as long as something of a task is not on the disk. */
+  requireWritten(id: string): void {
+    const late = this.unwritten.get(id);
+    if (!late) return;
+    this.write(late.task);
+    this.unwritten.delete(id);
+  }
+
   endWasTold(id: string): void {
     this.database.transaction(() => {
       this.run('DELETE FROM background_task_ends WHERE task_id = ?', id);
@@ -244,10 +252,6 @@ export class TaskTable {
   private read(sql: string, args: (string | number)[]): BackgroundTask[] {
     return this.database.execute({ sql, args }).rows.map(toTask);
   }
-}
-
-export function isDiskFull(error: unknown): boolean {
-  return /^(SQLITE_FULL|SQLITE_IOERR|ENOSPC)/.test(String((error as { code?: unknown } | undefined)?.code));
 }
 
 function placeholders(values: readonly unknown[]): string {

@@ -1,6 +1,6 @@
 import { generationKindOf } from '../../../common/generation';
 import { isSame } from '../../../common/json';
-import { episodeOf, type Place, type PlaceFields, placeFields, placeKey } from '../../../common/project';
+import { episodeOf, nodeKey, type Place, type PlaceFields, placeFields } from '../../../common/project';
 import {
   type BackgroundTask,
   isPollTimeoutError,
@@ -88,9 +88,10 @@ function whileNodeIsFree<Answer>(
   nodeId: string,
   order: () => Promise<Answer>,
 ): Promise<Answer | { success: false; error: string }> {
-  return withKeyedLock(`task-of-node:${type}:${placeKey(place)}:${nodeId}`, async () => {
+  const node = { ...placeFields(place), nodeId };
+  return withKeyedLock(`task-of-node:${type}:${nodeKey(node)}`, async () => {
     const busy = generationKindOf(type)?.busyText;
-    const isBusy = busy && tasksOfNode(type, { ...placeFields(place), nodeId }, UNFINISHED).length > 0;
+    const isBusy = busy && tasksOfNode(type, node, UNFINISHED).length > 0;
     return isBusy ? { success: false, error: busy } : order();
   });
 }

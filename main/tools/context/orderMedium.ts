@@ -1,6 +1,7 @@
 import type { OrderPlace } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import type { MediaTaskType } from '../../../common/generation';
+import { placeKey } from '../../../common/project';
 import type { ToolContext } from '../../../platform/agents';
 import { withKeyedLock } from '../../../platform/files';
 import { taskQueueService } from '../../tasks';
@@ -81,7 +82,7 @@ function afterEarlierOrders<Result>(
   place: OrderPlace,
   work: (place: OrderPlace, earlier: Map<string, Promise<unknown>>) => Promise<Result>,
 ): Promise<Result> {
-  const canvas = JSON.stringify([place.projectId, place.episodeId]);
+  const canvas = placeKey(place);
   const orders = underWay.get(canvas) ?? new Map<string, Promise<unknown>>();
   underWay.set(canvas, orders);
   const order = work(place, new Map(orders));

@@ -140,23 +140,28 @@ export class McpClient {
 
   /** The server's tools as they are now, by name. */
   async tools({ timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit = {}): Promise<Record<string, McpTool>> {
+    const { ResultSchema } = await import('./sdk');
     const tools: Record<string, McpTool> = {};
     const seen = new Set<string | undefined>();
     const signal = AbortSignal.timeout(Math.min(timeoutMs, LONGEST_LIMIT_MS));
     let cursor: string | undefined;
     do {
       seen.add(cursor);
+      const request = { method: 'tools/list' as const, params: { cursor } };
       const page = await this.#ask((client) =>
-        client.listTools({ cursor }, { timeout: LONGEST_LIMIT_MS, signal }),
+        client.request(request, ResultSchema, { timeout: LONGEST_LIMIT_MS, signal }),
       );
-      for (const { name, description, inputSchema } of page.tools) {
+      for (const tool of Array.isArray(page.tools) ? page.tools : []) {
+        const { name, description, inputSchema } = isRecord(tool) ? tool : {};
+        // One that cannot be called must not cost the others.
+        if (typeof name !== 'string') continue;
         tools[name] = {
-          description,
-          inputSchema,
+          description: typeof description === 'string' ? description : undefined,
+          inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
           execute: (args, context) => this.#call(name, args, context),
         };
       }
-      cursor = page.nextCursor;
+      cursor = typeof page.nextCursor === 'string' ? page.nextCursor : undefined;
       // Some servers name the same page again and again.
     } while (cursor && !seen.has(cursor));
     return tools;
@@ -239,7 +244,9 @@ export class McpClient {
     if (this.#client !== client || !this.#open) return;
     this.#client = undefined;
     this.#open = false;
-    const reason = this.#fault || 'The server has closed the connection.';
+    // What a child process wrote wrongly was not its end.
+    const fault = 'url' in this.#definition ? this.#fault : '';
+    const reason = fault || 'The server has closed the connection.';
     this.#tell([...this.#listeners].map((listener) => () => listener(reason)));
   }
 
@@ -274,6 +281,10 @@ export class McpClient {
   #log(level: string, message: string): void {
     this.#definition.log({ level, message });
   }
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** A server may be silent for hours, and a tool may work as long: each call has its own limit. */

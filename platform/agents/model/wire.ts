@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { toolInputSchema } from '../tool';
 import type { AgentTool, Picture } from '../types/tools';
 import { withoutLargeMedia } from '../withoutMedia';
+import { toParameters } from './toParameters';
 
 /** One message of a run's conversation, as the run, its snapshot and the memory keep it. Plain JSON. */
 export interface Entry {
@@ -127,10 +128,15 @@ function join(...texts: string[]): string {
 
 export function toWireTool(tool: AgentTool): WireTool {
   const schema = toolInputSchema(tool);
-  const parameters = schema.type === 'object' ? schema : { type: 'object', properties: {}, ...schema };
+  const parameters = toParameters(schema);
+  const name = toWireName(tool.id);
+  if (parameters !== 'unsound') {
+    return { type: 'function', function: { name, description: tool.description, parameters } };
+  }
+  const description = `${tool.description}\n\nThe server describes its input so: ${JSON.stringify(schema)}`;
   return {
     type: 'function',
-    function: { name: toWireName(tool.id), description: tool.description, parameters },
+    function: { name, description, parameters: { type: 'object', properties: {} } },
   };
 }
 

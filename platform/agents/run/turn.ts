@@ -65,6 +65,7 @@ export async function prepareTurn(
     maxSteps?: number;
     jsonObject?: boolean;
     toolsets?: Record<string, ToolMap>;
+    serverTools?: RunOptions['serverTools'];
     moreInstructions?: string;
   },
 ): Promise<Turn> {
@@ -99,7 +100,7 @@ export async function prepareTurn(
   const turnTools = new TurnTools({
     tools: [...tools.values()],
     delegations: [...subAgents].map(([, { key }]) => delegationTool(key)),
-    servers: await config.serverTools?.(),
+    servers: await (c.serverTools ?? config.serverTools)?.(),
   });
 
   return {

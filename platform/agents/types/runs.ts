@@ -1,5 +1,5 @@
 import type { RequestContext } from '../context';
-import type { ToolMap } from './tools';
+import type { ServerTools, ToolMap } from './tools';
 
 // biome-ignore lint/suspicious/noConfusingVoidType: a callback without an opinion simply ends
 export type OrNothing<T> = T | undefined | void;
@@ -70,6 +70,8 @@ export interface RunOptions {
   /** When a run goes on, text entries that it had and that are missing here come back. */
   requestContext?: RequestContext;
   toolsets?: Record<string, ToolMap>;
+  /** In place of those that the agent has by itself. */
+  serverTools?(): Promise<ServerTools>;
   maxSteps?: number;
   responseFormat?: 'text' | 'json_object';
   delegation?: DelegationHooks;

@@ -3,7 +3,7 @@ import { createWriteStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { findOnPath } from '../../files';
-import { guardInputs } from '../../media';
+import { guardInputs, lacksRoom } from '../../media';
 import { Problem } from './Problem';
 import { endsWithUs, mustBeRunning } from './running';
 
@@ -37,7 +37,7 @@ export function startTool<Child extends ChildProcess>(
   const done = new Promise<void>((resolve, reject) => {
     child.on('error', reject);
     child.on('close', (code, signal) => {
-      if (code === 0) resolve();
+      if (code === 0 && !lacksRoom(errors)) resolve();
       else reject(new Error(reasonOf(errors) ?? `${tool} ended with ${signal ?? `code ${code}`}`));
     });
   });
@@ -74,6 +74,6 @@ function missing(tool: Tool): Problem {
 }
 
 function reasonOf(errors: string): string | undefined {
-  if (/No space left on device/i.test(errors)) return 'the disk is full';
+  if (lacksRoom(errors)) return 'the disk is full';
   return errors.trim().split('\n').at(-1)?.trim() || undefined;
 }

@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildCompositor } from '../build';
 
-/** Builds the command line for a whole run of tests. */
-export default async function buildOnce(): Promise<() => Promise<void>> {
+/** Builds the command line for a whole run of tests, unless whoever starts them has it already. */
+export default async function buildOnce(): Promise<(() => Promise<void>) | undefined> {
+  if (process.env.TEST_COMPOSITOR) return undefined;
   const folder = mkdtempSync(join(tmpdir(), 'compositor-'));
   process.env.TEST_COMPOSITOR = folder;
   await buildCompositor(folder);

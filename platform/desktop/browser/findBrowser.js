@@ -1,7 +1,7 @@
 // Plain JavaScript: the set-up asks it too, before anything is installed.
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { basename, delimiter, join, win32 } from 'node:path';
+import { homeFolder } from '../../files/homeFolder.js';
 
 const LINUX_NAMES = [
   'chromium',
@@ -35,7 +35,7 @@ export function findBrowser(environment = process.env) {
 export function listBrowserPlaces(environment = process.env, platform = process.platform) {
   if (platform === 'darwin') {
     // Who may not change the first folder has programs in the second.
-    const folders = ['/Applications', join(environment.HOME || homedir(), 'Applications')];
+    const folders = ['/Applications', join(homeFolder(environment, platform), 'Applications')];
     return MAC_NAMES.flatMap((name) =>
       folders.map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
     );

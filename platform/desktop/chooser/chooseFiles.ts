@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
+import { homeFolder } from '../../files';
 import type { ChooserRequest } from '../Dialogs';
 import type { WindowHost } from '../WindowHost';
 import { chooseWithSystem } from './systemChooser';
@@ -70,7 +70,7 @@ function chooseInWindow(request: ChooserRequest, windows: WindowHost): Promise<s
 }
 
 function questionOf({ kind, defaultPath = '', filters = [], multiple = false }: ChooserRequest) {
-  const home = homedir();
+  const home = homeFolder();
   const isFolder = isAbsolute(defaultPath) && statSync(defaultPath, { throwIfNoEntry: false })?.isDirectory();
   const folder = isFolder ? defaultPath : isAbsolute(defaultPath) ? dirname(defaultPath) : home;
   const places = ['', 'Desktop', 'Documents', 'Downloads', 'Movies', 'Videos', 'Pictures', 'Music']

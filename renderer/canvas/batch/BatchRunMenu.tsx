@@ -1,6 +1,11 @@
 import { Check, Play } from 'lucide-react';
 import { useMemo } from 'react';
-import { type BatchCategoryCounts, findOutdated, isBatchCategoryComplete } from '../../../common/canvas';
+import {
+  type BatchCategoryCounts,
+  findOutdated,
+  findUnused,
+  isBatchCategoryComplete,
+} from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, useCanvasOutline } from '../../panels';
 import { useCanvasStore } from '../../stores';
@@ -14,7 +19,9 @@ export function BatchRunMenu() {
   const nodes = useCanvasOutline();
   const edges = useCanvasStore((canvas) => canvas.edges);
   const outdated = useMemo(() => findOutdated({ nodes, edges }), [nodes, edges]);
-  const states = nodes.map((node) => ({ kind: node.type, state: batchStateOf(node, false, outdated) }));
+  const unused = useMemo(() => findUnused({ nodes, edges }), [nodes, edges]);
+  const used = nodes.filter(({ id }) => !unused.has(id));
+  const states = used.map((node) => ({ kind: node.type, state: batchStateOf(node, false, outdated) }));
   const countOf = (wanted?: string): BatchCategoryCounts => {
     const counted = states.filter(({ kind, state }) => state && (!wanted || kind === wanted));
     return {

@@ -1,4 +1,4 @@
-import { findOutdated } from '../../../common/canvas';
+import { findOutdated, findUnused } from '../../../common/canvas';
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t } from '../../language';
 import { useCanvasStore, useSettingsStore } from '../../stores';
@@ -7,15 +7,18 @@ import { type BatchKind, batchStateOf, findWaitingPictures } from './batchNodes'
 
 const SUMMARY_MS = 4500;
 
-/** Orders all nodes that can be made and have no result yet, or those of one kind, and says what came of it. */
+/** Orders all nodes that can be made and have no result yet, or those of one kind, and says what came of it. Those of removed shots wait for
+ * a press of their own. */
 export async function runBatch(kind: BatchKind | 'all'): Promise<void> {
   const { nodes, edges, generateNode } = useCanvasStore.getState();
   const waiting = findWaitingPictures({ nodes, edges });
   const outdated = findOutdated({ nodes, edges });
+  const unused = findUnused({ nodes, edges });
   const hasStudioModel = hasQuorvelStudioModel(useSettingsStore.getState().availableModels);
   const count = { submitted: 0, generating: 0, notRunnable: 0, succeeded: 0, failed: 0 };
   const orders: Promise<boolean>[] = [];
   for (const node of nodes) {
+    if (unused.has(node.id)) continue;
     const state =
       kind === 'all' || node.type === kind ? batchStateOf(node, hasStudioModel, outdated) : undefined;
     if (state === 'runnable' && waiting.has(node.id)) count.notRunnable += 1;

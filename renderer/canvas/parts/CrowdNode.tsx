@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, memo } from 'react';
 import { toThumbnailUrl } from '../../../common/assets';
 import { type CanvasNodeType, nodeVideoUrl, pictureOf } from '../../../common/canvas';
 import { NODE_KINDS } from '../../panels';
@@ -38,26 +38,21 @@ export function crowdLook(type: CanvasNodeType, data: object): CrowdLook | undef
   return { look, isEmpty: !url, url };
 }
 
-interface CrowdNodeProps extends CrowdLook {
-  height: number;
-  selected?: boolean;
-}
-
 /**
  * A node among a thousand, as it is seen from afar: one box with a ground in place of thirty elements. A browser paints
  * all that is in sight for every step of a move. It is as large as the node, so that the graph widget sees no change.
  */
-export function CrowdNode({ look, isEmpty, url, height, selected }: CrowdNodeProps) {
+export const CrowdNode = memo(function CrowdNode({
+  look,
+  isEmpty,
+  url,
+  height,
+}: CrowdLook & { height: number }) {
   const address = useMediaPageUrl(url);
   const picture = address && toThumbnailUrl(address, PICTURE_WIDTH * (globalThis.devicePixelRatio || 1));
   return (
     <div
-      className={joinClassNames(
-        'crowd-node',
-        `crowd-node--${look}`,
-        isEmpty && 'crowd-node--empty',
-        selected && 'crowd-node--selected',
-      )}
+      className={joinClassNames('crowd-node', `crowd-node--${look}`, isEmpty && 'crowd-node--empty')}
       style={{ height, ...(picture && { '--picture': `url(${JSON.stringify(picture)})` }) } as CSSProperties}
     >
       {/* The graph widget reads from the page where links begin and end. */}
@@ -65,4 +60,4 @@ export function CrowdNode({ look, isEmpty, url, height, selected }: CrowdNodePro
       <i className="source" data-handleid="source" data-handlepos="right" />
     </div>
   );
-}
+});

@@ -7,7 +7,7 @@ import { NODE_KINDS, NodeSign } from '../../panels';
 import { useCanvasStore } from '../../stores';
 import { joinClassNames } from '../../widgets';
 import { NodeHandle } from './NodeHandle';
-import { useIsOutdated } from './outdated';
+import { useNodeNews } from './nodeNews';
 
 interface NodeFrameProps {
   kind: CanvasNodeType;
@@ -87,17 +87,13 @@ interface NodeMarkProps {
 /** Stands above pictures and films, outside the node's box: nothing lies on the picture. */
 export function NodeMark({ kind, text, isWarning, name, title }: NodeMarkProps) {
   const { t } = useTranslation();
-  const isOutdated = useIsOutdated() && !isWarning;
+  const latest = useNodeNews();
+  const news = isWarning ? undefined : latest;
   return (
-    <div
-      className="canvas-node__mark"
-      title={title ?? (isOutdated ? t('canvas.outdated.hint') : undefined) ?? name}
-    >
+    <div className="canvas-node__mark" title={title ?? (news && t(`canvas.${news}.hint`)) ?? name}>
       <NodeSign kind={kind} size={18} />
-      {isOutdated && <span className="canvas-node__mark-warning">{t('canvas.outdated.mark')}</span>}
-      {text && !isOutdated && (
-        <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>
-      )}
+      {news && <span className="canvas-node__mark-warning">{t(`canvas.${news}.mark`)}</span>}
+      {text && !news && <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>}
       {name && <span className="canvas-node__name tl-one-line">{name}</span>}
     </div>
   );

@@ -4,7 +4,7 @@ import { useTranslation } from '../../language';
 import { NodeSign } from '../../panels';
 import { joinClassNames, WaveformPlayer } from '../../widgets';
 import { NodeFailure, NodeFrame, NodeLight } from './NodeFrame';
-import { useIsOutdated } from './outdated';
+import { useNodeNews } from './nodeNews';
 
 interface SoundNodeProps {
   kind: CanvasNodeType;
@@ -83,14 +83,12 @@ export function SoundNode({ kind, className, selected, data, result, ...own }: S
 /** With a word on it when the last try has failed, and this is the sound from before. */
 function SoundName({ children, keptAfter }: { children: string; keptAfter?: string }) {
   const { t } = useTranslation();
-  const isOutdated = useIsOutdated() && !keptAfter;
-  if (!children.trim() && !keptAfter && !isOutdated) return null;
+  const latest = useNodeNews();
+  const news = keptAfter ? undefined : latest;
+  if (!children.trim() && !keptAfter && !news) return null;
   return (
-    <header
-      className="tl-one-line"
-      title={keptAfter ?? (isOutdated ? t('canvas.outdated.hint') : undefined) ?? children}
-    >
-      {isOutdated && <span className="canvas-node__mark-warning">{t('canvas.outdated.mark')} </span>}
+    <header className="tl-one-line" title={keptAfter ?? (news && t(`canvas.${news}.hint`)) ?? children}>
+      {news && <span className="canvas-node__mark-warning">{t(`canvas.${news}.mark`)} </span>}
       {keptAfter && <span className="canvas-node__mark-warning">{t('canvas.aiVideo.previousResult')} </span>}
       {children}
     </header>

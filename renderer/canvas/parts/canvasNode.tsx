@@ -26,7 +26,7 @@ export function canvasNode<Kind extends CanvasNodeType>(View: ComponentType<Node
     // Not in the middle of a turn of the wheel.
     const isCrowd = useDeferredValue(useContext(IsCrowd));
     const look = isCrowd && height ? crowdLook(type, data) : undefined;
-    if (look) return <CrowdNode {...look} height={height!} selected={selected} />;
+    if (look) return <CrowdNode {...look} height={height!} />;
     return <Whole id={id} data={data} selected={selected} />;
   }
   return memo(

@@ -1,7 +1,7 @@
 import { Share2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { useCanvasStore, useProjectStore } from '../../stores';
+import { saveOpenCanvas, useCanvasStore, useProjectStore } from '../../stores';
 import { IconButton, useToastStore } from '../../widgets';
 import { CanvasShareModal } from './CanvasShareModal';
 
@@ -14,11 +14,13 @@ export function ShareCanvasButton({ className }: { className?: string }) {
   async function open() {
     const refuse = (key: string) => useToastStore.getState().addToast({ message: t(key), tone: 'warning' });
     if (!useProjectStore.getState().accountLoggedIn) return refuse('canvas.share.loginRequired');
-    const { nodes, isDirty, saveCanvas } = useCanvasStore.getState();
-    if (nodes.length === 0) return refuse('canvas.share.emptyCanvas');
-    // What is shared is the file.
-    if (isDirty && !(await saveCanvas())) return refuse('common.saveFailed');
-    setOpen(true);
+    if (useCanvasStore.getState().nodes.length === 0) return refuse('canvas.share.emptyCanvas');
+    try {
+      await saveOpenCanvas();
+      setOpen(true);
+    } catch {
+      refuse('common.saveFailed');
+    }
   }
   return (
     <>

@@ -13,6 +13,7 @@ import { projectRoutes, useChatSessionStore, useProjectStore } from '../../store
 import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
 import { openResultFile } from '../parts/FileActions';
+import { ChangeList, ChangeSummary } from './ChangeList';
 import { ShotList } from './ShotList';
 import { formatSuspendPayloadText } from './suspendText';
 import { ToolRequest } from './ToolRequest';
@@ -89,7 +90,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   const navigate = useNavigate();
   const [isExpanded, setExpanded] = useState(false);
   const [feedback, setFeedback] = useAnswerDraft(keyOf(request));
-  const { projectId, stageId, previewFormat, nodeCount, edgeCount = 0, fileName } = request;
+  const { projectId, stageId, previewFormat, nodeCount, edgeCount = 0, fileName, changes = [] } = request;
   const { respondToStageApproval, openStageApprovalEditor } = useChatSessionStore.getState();
   const stage = findStageByStageId(stageId);
   const counts = { nodes: nodeCount, edges: edgeCount };
@@ -128,6 +129,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
           fileName: isCounted ? `${fileName} · ${t('chat.stageApproval.nodeCount', counts)}` : fileName,
         })}
       </Summary>
+      {changes.length > 0 && !isExpanded && <ChangeSummary changes={changes} />}
       {isExpanded && <StagePreview request={request} onOpen={openEditor} />}
       <div className="interaction-bar__answer">
         <TextArea
@@ -164,10 +166,11 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
 /** What waits for approval, as its readers know it. */
 function StagePreview({ request, onOpen }: { request: StageApprovalRequest; onOpen: () => void }) {
   const { t } = useTranslation();
-  const { preview, previewFormat, byteSize, shots = [] } = request;
+  const { preview, previewFormat, byteSize, shots = [], changes = [] } = request;
   if (previewFormat === 'json') {
     return (
       <div className="interaction-bar__document">
+        {changes.length > 0 && <ChangeList changes={changes} />}
         {shots.length > 0 ? <ShotList shots={shots} /> : <p>{t('chat.shots.none')}</p>}
       </div>
     );

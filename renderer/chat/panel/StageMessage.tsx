@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp, Trash2 } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ChatMessage } from '../../../common/chat';
-import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
+import { findAgentId, findStageByAgentId } from '../../../common/pipeline';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import { formatChatTimestamp, getDisplayParts } from '../../stores';
@@ -82,14 +82,11 @@ export function StageMessage({
 /** The agent by its work: "脚本". One that nobody knows shows by its id. */
 function AgentBadge({ agentId, stageId }: { agentId: string; stageId: string }) {
   const { t } = useTranslation();
-  const id = normalizeAgentId(agentId);
-  // An unknown agent goes by the researcher's id there.
-  const isKnown = id !== 'researcher' || agentId === 'researcher';
-  const stage = isKnown ? findStageByAgentId(id)?.stageId : undefined;
+  const id = findAgentId(agentId);
   return (
     <>
-      <StageIcon stageId={stage ?? stageId} size={14} />
-      {t(`chat.agentWork.${isKnown ? id : agentId}`, agentId)}
+      <StageIcon stageId={(id && findStageByAgentId(id)?.stageId) ?? stageId} size={14} />
+      {t(`chat.agentWork.${id ?? agentId}`, agentId)}
     </>
   );
 }

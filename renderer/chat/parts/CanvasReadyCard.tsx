@@ -2,10 +2,11 @@ import { Check, Loader } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
+import { mediaToMake, nextGeneration } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
-import { mediaToMake, nextGeneration, useFilmStep } from '../../frame';
+import { useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import {
   losesFirstFrames,
@@ -70,9 +71,10 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const { media } = film;
   const next = nextGeneration(film);
   // A later canvas has its own card.
-  const isNewest = useChatSessionStore(
-    (chat) => selectCanvasMessage(chat, place && episodeOf(place))?.timestamp === writtenAt,
+  const newest = useChatSessionStore(
+    (chat) => selectCanvasMessage(chat, place && episodeOf(place))?.timestamp,
   );
+  const isNewest = newest === writtenAt;
   const isPaused = generation === 'suspended';
   // What may be paid for already is ordered again by the user alone, on the canvas.
   const toMake = mediaToMake(media);
@@ -81,6 +83,8 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isMade = media === undefined ? generation === 'completed' : media.total > 0 && toMake === 0;
   const isWorking = generation === 'running' || (toMake === 0 && (media?.generating ?? 0) > 0);
   const lacksCut = next === 'startCut';
+  // Whoever has the media made gets the new cut with them, and until then a finished film is that from before the change.
+  const cutsAnew = (film.step === 'behind' || film.step === 'film') && (toMake > 0 || isPaused);
   const canBegin = !isWorking && !isPaused && (!isMade || lacksCut);
   const isAsking = step !== 'ready' && canBegin;
 
@@ -100,7 +104,8 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
   let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
-  if (isAsking) detail = t('chat.canvasReady.confirmBody');
+  if (isAsking && hasSome) detail = t('chat.canvasReady.confirmSome', { count: toMake });
+  else if (isAsking) detail = t('chat.canvasReady.confirmBody');
   else if (isWorking && media) {
     const done = media.total - media.missing - media.outdated - media.generating;
     detail = t('chat.canvasReady.making', { done, total: media.total });
@@ -113,8 +118,9 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   else if (isWorking) label = 'generating';
   else if (next) label = next;
   else if (isMade) label = 'completed';
-  // While the user is asked something else, the press that answers it is the one to see.
-  const tone = !(canBegin || isPaused) || isAsked ? 'plain' : 'primary';
+  // The press to see is the newest card's, or the one that answers what the user is asked.
+  const isAside = isAsked || (newest !== undefined && !isNewest);
+  const tone = !(canBegin || isPaused) || isAside ? 'plain' : 'primary';
   return (
     <div className="canvas-ready">
       <ResultCard
@@ -158,7 +164,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         )}
       </ResultCard>
-      {generation !== 'running' && isNewest && place && (hasSome || isMade) && (
+      {generation !== 'running' && isNewest && place && (hasSome || isMade) && !cutsAnew && (
         <FilmStepCard place={place} tone={toMake > 0 || hasLost ? 'plain' : 'primary'} />
       )}
       {isAsking && isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { type NavigateFunction, useNavigate } from 'react-router';
+import type { AskOf } from '../../../bridge';
 import { toProjectRelativePath } from '../../../common/assets';
 import { baseNameOf } from '../../../common/paths';
-import { documentPlace, type ProjectRecord, placeAtWork } from '../../../common/project';
+import { documentPlace, type ProjectRecord, placeAtWork, projectFile } from '../../../common/project';
 import { openJsonDocument, openMarkdownDocument, showFile } from '../../frame';
 import { useTranslation } from '../../language';
 import { openCanvas, structuredFileKind, useProjectStore } from '../../stores';
@@ -70,27 +71,36 @@ export async function openResultFile(
 ): Promise<boolean> {
   const relativePath = toProjectRelativePath(project.id, path).replace(/^\.\//, '');
   const isInside = !/^(\/|[a-z]:)/i.test(relativePath);
-  const { path: pathThere, ...place } = documentPlace(placeAtWork(project), relativePath);
+  const inEpisode = documentPlace(placeAtWork(project), relativePath);
+  const inProject = projectFile(project.id, relativePath);
+  const { path: pathThere, ...place } = inEpisode;
   const isMarkdown = /\.md$/i.test(relativePath);
   if (isInside && (isMarkdown || structuredFileKind(relativePath))) {
     const open = isMarkdown ? openMarkdownDocument : openJsonDocument;
     const look = { displayName: baseNameOf(relativePath), navigate };
     if (await open({ ...look, ...place, relativePath: pathThere })) return true;
     // An agent may have written beside the episodes.
-    return place.episodeId !== undefined && open({ ...look, projectId: project.id, relativePath });
+    return place.episodeId !== undefined && open({ ...look, ...inProject, relativePath });
   }
   if (isInside && baseNameOf(relativePath) === 'canvas.json') {
     openCanvas(place, navigate);
     return true;
   }
-  const file = isInside ? { projectId: project.id, path: relativePath } : { path };
-  if (isInside && /\.pptx$/i.test(relativePath)) {
-    const found = await appBridge.file.exists(file).catch(() => undefined);
-    if (!found?.success || !found.data.exists) return false;
-    const deck = { path: relativePath, name: baseNameOf(relativePath), kind: 'document' };
-    showFile(project.id, { ...deck, content: '', savedContent: '' }, navigate);
-    return true;
-  }
+  if (!isInside) return reveal({ path });
+  const file = (await isThere(inEpisode)) ? inEpisode : inProject;
+  if (!/\.pptx$/i.test(relativePath)) return reveal(file);
+  if (!(await isThere(file))) return false;
+  const deck = { path: file.path, episodeId: file.episodeId, name: baseNameOf(relativePath) };
+  showFile(project.id, { ...deck, kind: 'document', content: '', savedContent: '' }, navigate);
+  return true;
+}
+
+async function reveal(file: AskOf<'file:open'>): Promise<boolean> {
   const shown = await appBridge.file.open({ ...file, reveal: true }).catch(() => undefined);
   return shown?.success === true;
+}
+
+async function isThere(file: AskOf<'file:exists'>): Promise<boolean> {
+  const found = await appBridge.file.exists(file).catch(() => undefined);
+  return found?.success === true && found.data.exists;
 }

@@ -1,4 +1,5 @@
 import type { ProjectAsset } from '../../../common/assets';
+import { placeFields, placeKey, wholeSeries } from '../../../common/project';
 import { t } from '../../language';
 import {
   dataOf,
@@ -25,7 +26,7 @@ export function useAssetLists(projectId: string, { episodeId, hasAnchors }: Scop
       hasAnchors ? loadSeriesAnchorAssets(projectId) : [],
     ),
     episode: useLoaded(
-      `${projectId}/${episodeId}`,
+      placeKey({ projectId, episodeId }),
       async () => (episodeId ? listAssets(projectId, episodeId) : []),
       doneTasks,
     ),
@@ -45,7 +46,10 @@ export async function listAssets(projectId: string, episodeId?: string): Promise
 }
 
 async function listExports(projectId: string): Promise<ProjectAsset[]> {
-  const { entries } = dataOf(await appBridge.file.readDir({ projectId }), t('assets.loadFailed'));
+  const { entries } = dataOf(
+    await appBridge.file.readDir(placeFields(wholeSeries(projectId))),
+    t('assets.loadFailed'),
+  );
   const films = entries.filter(({ isDirectory, name }) => !isDirectory && isVideoFileName(name));
   return sortExports(films).map(exportEntryToAsset);
 }

@@ -1,4 +1,4 @@
-import type { PlaceFields } from '../../../common/project';
+import { type ProjectFile, pathInProject } from '../../../common/project';
 import { dataOf, textKey } from '../../stores';
 
 /** Where the text of an editor comes from and goes to. */
@@ -16,11 +16,10 @@ export interface TextSource {
 }
 
 /** A file of a project, or of one of its episodes. */
-export function fileSource(file: PlaceFields & { path: string }): TextSource {
-  const folder = file.path.split(/[/\\]/).slice(0, -1);
+export function fileSource(file: ProjectFile): TextSource {
   return {
     key: textKey(file),
-    folder: [...(file.episodeId ? ['episodes', file.episodeId] : []), ...folder].join('/'),
+    folder: pathInProject(file).split(/[/\\]/).slice(0, -1).join('/'),
     async read() {
       const { exists } = dataOf(await appBridge.file.exists(file), 'Failed to read file');
       return exists ? dataOf(await appBridge.file.readFile(file), 'Failed to read file').content : undefined;

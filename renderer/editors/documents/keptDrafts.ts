@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../../common/json';
+import { type ProjectFile, projectFile } from '../../../common/project';
 import { t } from '../../language';
 import { dataOf, storeText } from '../../stores';
 import { useToastStore } from '../../widgets';
@@ -127,10 +128,10 @@ function withChange(content: string, { start, end, text }: DraftChange): string 
 const spareName = (key: string) => `tessaloom-draft/${key}`;
 
 /** In a hidden folder of the project: what the browser keeps itself can be a minute old when it ends by force. */
-function draftFile(key: string, name = 'draft'): { projectId: string; path: string } {
+function draftFile(key: string, name = 'draft'): ProjectFile {
   const [projectId = '', ...names] = key.split(/[/\\:]+/);
   // A folder for each: a name of 80 Chinese characters leaves no room for an ending.
-  return { projectId, path: [FOLDER, ...names, `${name}.json`].join('/') };
+  return projectFile(projectId, [FOLDER, ...names, `${name}.json`].join('/'));
 }
 
 globalThis.addEventListener?.('pagehide', () => {

@@ -1,32 +1,29 @@
 import { useMemo, useState } from 'react';
 import { type StageDocumentHeader, stageDocumentFileName } from '../../../common/pipeline';
-import { type PlaceFields, SERIES_ROOT_FILES } from '../../../common/project';
+import { documentPath, episodeOf, type Place, type PlaceFields, placeFields } from '../../../common/project';
 import { dataOf } from '../../stores';
 import type { TextSource } from './TextSource';
 
 /** The body of a stage's document is its text; the header goes along with each reading. */
-export function useStageSource({ projectId, episodeId }: PlaceFields, stageId: string) {
+export function useStageSource(place: Place, stageId: string) {
   const [header, setHeader] = useState<StageDocumentHeader>();
   const source = useMemo<TextSource>(
     () => ({
-      key: `${[projectId, episodeId].filter(Boolean).join('/')}/stage:${stageId}`,
-      folder:
-        episodeId && !SERIES_ROOT_FILES.includes(stageDocumentFileName(stageId))
-          ? `episodes/${episodeId}`
-          : '',
+      key: `${[place.projectId, episodeOf(place)].filter(Boolean).join('/')}/stage:${stageId}`,
+      folder: documentPath(place, stageDocumentFileName(stageId)).split('/').slice(0, -1).join('/'),
       async read() {
-        const answer = await appBridge.pipeline.getStageDocument({ projectId, episodeId, stageId });
+        const answer = await appBridge.pipeline.getStageDocument({ ...placeFields(place), stageId });
         if (!answer.success) throw new Error(answer.error || 'Failed to load stage document');
         setHeader(answer.data?.frontmatter);
         return answer.data?.content;
       },
       async write(content) {
-        const request = { projectId, episodeId, stageId, content, source: 'manual-edited' };
+        const request = { ...placeFields(place), stageId, content, source: 'manual-edited' };
         dataOf(await appBridge.pipeline.saveStageDocument(request), 'Failed to save');
         return undefined;
       },
     }),
-    [projectId, episodeId, stageId],
+    [place, stageId],
   );
   return { source, header };
 }

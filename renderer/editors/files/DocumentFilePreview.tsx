@@ -4,7 +4,7 @@ import { type OpenedFile, showInFolder, useProjectStore } from '../../stores';
 import { EmptyState } from '../../widgets';
 import { DocumentPreview } from '../previews/DocumentPreview';
 import { documentMimeType } from '../previews/documentKinds';
-import { pathInProject } from './MediaPreview';
+import { pathOfOpened } from './MediaPreview';
 
 /** An office document of the open project. */
 export function DocumentFilePreview({ file }: { file: OpenedFile }) {
@@ -14,7 +14,7 @@ export function DocumentFilePreview({ file }: { file: OpenedFile }) {
   const { path, episodeId, name } = file;
   return (
     <DocumentPreview
-      assetUrl={projectFilePageUrl(projectId, pathInProject(file))}
+      assetUrl={projectFilePageUrl(projectId, pathOfOpened(file))}
       fileName={name}
       mimeType={documentMimeType(name)}
       onReveal={() => void showInFolder({ projectId, path, episodeId })}

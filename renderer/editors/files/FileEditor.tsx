@@ -1,6 +1,6 @@
 import { Navigate, useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
-import { projectRoutes, useProjectStore } from '../../stores';
+import { projectRoutes, textKey, useProjectStore } from '../../stores';
 import { Badge, Spinner } from '../../widgets';
 import { VudeziBriefFileView } from '../breakdown/VudeziBriefFileView';
 import { useSaveShortcut } from '../documents/useSaveShortcut';
@@ -26,7 +26,7 @@ export function FileEditor() {
     useProjectStore.getState().setOpenedFile(null);
   };
   const place = { projectId, file, onClose: close };
-  const key = [projectId, file.episodeId, file.path].join('/');
+  const key = textKey({ projectId, ...file });
   switch (file.kind) {
     case 'image':
     case 'video':

@@ -1,9 +1,17 @@
 import { FileX2 } from 'lucide-react';
-import { lazy, Suspense, useMemo, useState } from 'react';
+import { Suspense, useMemo, useState } from 'react';
 import { FRONTMATTER_PATTERN } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { EmptyState, Spinner, UnsavedDialog, useExpiry, useIsMounted, useToastStore } from '../../widgets';
+import {
+  EmptyState,
+  later,
+  Spinner,
+  UnsavedDialog,
+  useExpiry,
+  useIsMounted,
+  useToastStore,
+} from '../../widgets';
 import { DocumentEditor } from '../documents/DocumentEditor';
 import { OtherVersionNotice } from '../documents/OtherVersionNotice';
 import { SaveButton } from '../documents/SaveButton';
@@ -16,7 +24,7 @@ import { FilePage, type FilePlace } from './FilePage';
 import { VisualSpecEditor } from './VisualSpecEditor';
 import { visualSpecSource } from './visualSpecText';
 
-const CodeEditor = lazy(() => import('./CodeEditor'));
+const CodeEditor = later(async () => (await import('./CodeEditor')).default);
 
 const SAVED_SHOWN_MS = 1500;
 

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { parseJson } from '../../../common/json';
+import { projectFile } from '../../../common/project';
 import {
   parseVisualSpec,
   VISUAL_SPEC_PATCH_KEYS,
@@ -45,7 +46,7 @@ type Three<Value> = [Value, Value, Value];
 /** The spec as a text to edit. It is kept by patches, which count its revisions; nobody writes its file. */
 export function visualSpecSource(projectId: string, path: string): TextSource {
   return {
-    ...fileSource({ projectId, path }),
+    ...fileSource(projectFile(projectId, path)),
     merge: mergeVisualSpecs,
     async write(text) {
       const spec = await patchVisualSpec(projectId, visualSpecPatchFromText(text));

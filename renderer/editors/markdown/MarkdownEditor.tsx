@@ -1,10 +1,10 @@
-import { lazy, type ReactNode, type Ref, Suspense, useImperativeHandle, useRef } from 'react';
-import { Spinner } from '../../widgets';
+import { type ReactNode, type Ref, Suspense, useImperativeHandle, useRef } from 'react';
+import { later, Spinner } from '../../widgets';
 import './MarkdownEditor.css';
 
-// The editors are large, and most windows never show one.
-const RichMarkdownEditorInner = lazy(() => import('./RichMarkdownEditorInner'));
-const SourceMarkdownEditor = lazy(() => import('./SourceMarkdownEditor'));
+// The editors are large.
+const RichMarkdownEditorInner = later(async () => (await import('./RichMarkdownEditorInner')).default);
+const SourceMarkdownEditor = later(async () => (await import('./SourceMarkdownEditor')).default);
 
 /** What a page can do with an editor besides giving it its text. Nothing happens before the editor is there. */
 export interface MarkdownEditorHandle {

@@ -1,6 +1,7 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { FRONTMATTER_NODE_TYPE } from './frontmatter';
 import { type Block, isLong } from './keepUntouchedBlocks';
+import { setHtmlApart } from './setHtmlApart';
 
 /**
  * The top blocks of a document. Each is written once, when its text is asked for, and again only when it has changed.
@@ -14,7 +15,7 @@ export function createBlockWriter(
   const simplify = createSimplifier(parse);
   // A line of a hard blank is a line.
   const write = (doc: Node, nodes: Fragment) =>
-    simplify(serialize(doc.type.create(null, nodes)).replace(/^\n+|\n+$/g, ''));
+    simplify(serialize(setHtmlApart(doc.type.create(null, nodes))[0]!).replace(/^\n+|\n+$/g, ''));
   const writeTable = createTableWriter(write);
   const knownPoints = new WeakMap<Node, { list: Node; order?: number; block: Block }>();
 
@@ -62,7 +63,8 @@ export function createBlockWriter(
 
   return (doc) => {
     const groups: Node[][] = [];
-    doc.forEach((block) => {
+    const blocks = doc.content.content.flatMap((block) => (block.isTextblock ? setHtmlApart(block) : block));
+    blocks.forEach((block) => {
       const group = groups.at(-1);
       // Markdown has no empty paragraphs.
       if (block.type.name === 'paragraph' && block.content.size === 0) return;
@@ -122,16 +124,34 @@ const FEW_ROWS = 10;
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 
+/** In letters: so much is read to see which signs of a text must stay escaped. */
+const MOST_READ = 10_000;
+
 /**
  * The kit escapes every sign that could ever mean something. Agents and the tables of the canvas read the file too,
- * and look for "#旅行" or "图_1": so a text stays escaped only if it would be read as something else without.
+ * and look for "#旅行" or "图_1": so a sign stays escaped only if the text would be read as something else without.
  */
 function createSimplifier(parse: (markdown: string) => Node): (block: string) => string {
   const cells = new Map<string, string>();
 
   function simplify(text: string): string {
-    const plain = text.replace(/\\([!-/:-@[\]-`{}~])/g, '$1');
-    return plain === text || !parse(plain).eq(parse(text)) ? text : plain;
+    const escapes = [...text.matchAll(/\\([!-/:-@[-`{}~])/g)].flatMap(({ index, 1: sign }) =>
+      sign === '\\' ? [] : index,
+    );
+    if (escapes.length === 0) return text;
+    const meaning = parse(text);
+    let plain = text;
+    let read = 0;
+    const groups = [escapes];
+    // From the end: what stands before keeps its place.
+    for (let group = groups.pop(); group && read < MOST_READ; group = groups.pop()) {
+      const without = group.reduceRight((rest, at) => rest.slice(0, at) + rest.slice(at + 1), plain);
+      read += text.length;
+      if (parse(without).eq(meaning)) plain = without;
+      else if (group.length > 1)
+        groups.push(group.slice(0, group.length >> 1), group.slice(group.length >> 1));
+    }
+    return plain;
   }
 
   function simplifyCell(cell: string): string {

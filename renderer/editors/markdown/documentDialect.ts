@@ -1,8 +1,13 @@
 import { type Editor, remarkStringifyOptionsCtx } from '@milkdown/kit/core';
-import { hardbreakFilterNodes, hardbreakSchema, linkSchema } from '@milkdown/kit/preset/commonmark';
+import {
+  hardbreakFilterNodes,
+  hardbreakSchema,
+  htmlSchema,
+  linkSchema,
+} from '@milkdown/kit/preset/commonmark';
 import { remarkGFMPlugin } from '@milkdown/kit/preset/gfm';
 import { $remark } from '@milkdown/kit/utils';
-import type { Nodes, Parents, Text } from 'mdast';
+import type { List, Nodes, Parents, Text } from 'mdast';
 import { defaultHandlers, type Handle, type Join } from 'mdast-util-to-markdown';
 import { cjkFriendlyToMarkdown } from 'mdast-util-to-markdown-cjk-friendly';
 import { cjkFriendlyGfmStrikethroughToMarkdown } from 'mdast-util-to-markdown-cjk-friendly-gfm-strikethrough';
@@ -19,7 +24,13 @@ export function addDocumentDialect(editor: Editor, document: string): void {
     ctx.set(hardbreakFilterNodes.key, ['code_block']);
     ctx.update(hardbreakSchema.key, showLineEnds);
     // What is typed behind a link is no part of it.
-    ctx.update(linkSchema.key, (original) => (inner) => ({ ...original(inner), inclusive: false }));
+    // It also stands around what is bold within it: between two links of one address, its blank space would be lost.
+    ctx.update(linkSchema.key, (original) => (inner) => ({
+      ...original(inner),
+      inclusive: false,
+      priority: 10,
+    }));
+    ctx.update(htmlSchema.key, rememberBlocks);
     ctx.update(remarkStringifyOptionsCtx, (options) => ({
       ...options,
       bullet: /^\s*([-+]) /m.exec(document)?.[1] as '-' | '+' | undefined,
@@ -72,6 +83,10 @@ function readTables(tree: Nodes): void {
 function readPhrases(node: Nodes, marks: readonly string[] = []): void {
   if (node.type === 'inlineCode') node.value = node.value.replace(/\r?\n/g, ' ');
   if (!('children' in node)) return;
+  // The kit has put each block of HTML into a paragraph.
+  if (node.type === 'paragraph' && node.children.length === 1 && node.children[0]!.type === 'html') {
+    Object.assign(node.children[0]!, { isBlock: true });
+  }
   const known = /^(emphasis|strong|delete)$/.test(node.type) ? [...marks, node.type] : marks;
   const unwrap = (child: Nodes): Nodes[] =>
     known.includes(child.type) && 'children' in child ? child.children.flatMap(unwrap) : [child];
@@ -91,6 +106,8 @@ function prepareWriting(this: Processor): void {
 function prepare(node: Nodes): Nodes[] {
   if ('value' in node || /^(image|break|thematicBreak|footnoteReference)$/.test(node.type)) return [node];
   const children = 'children' in node ? node.children.flatMap(prepare) : [];
+  // The schema gives each table a row below its head.
+  if (node.type === 'table' && isEmptyRow(children.at(-1)!)) children.pop();
   // The schema begins every point with a paragraph. Written without words, it would end the point.
   if (
     node.type === 'listItem' &&
@@ -100,12 +117,23 @@ function prepare(node: Nodes): Nodes[] {
   ) {
     children.shift();
   }
+  if (node.type === 'paragraph' || node.type === 'heading') dropLineEnd(children);
   const prepared = { ...node, children } as Parents;
   if (!['strong', 'emphasis', 'delete'].includes(node.type)) return [prepared];
   const before = takeSpace(children[0], /^\s+/);
   const after = takeSpace(children.at(-1), /\s+$/);
   // The writer looks at what stands next to a sign, and an empty text would hide it.
   return [before, prepared, after].filter((part) => !isEmpty(part));
+}
+
+const isEmptyRow = (node: Nodes) => 'children' in node && node.children.length === 0;
+
+/** Who starts a new paragraph at the end of a line has that line end in front of the next one. */
+function dropLineEnd(children: Nodes[]): void {
+  const [first] = children;
+  if (first?.type !== 'text') return;
+  first.value = first.value.replace(/^\n+/, '');
+  if (first.value === '') children.shift();
 }
 
 function takeSpace(node: Nodes | undefined, space: RegExp): Text {
@@ -123,13 +151,47 @@ const writeText: Handle = (node, _parent, state, info) => {
   return isEmptyTask ? '&#x20;' : state.safe(node.value, info).replace(/ *&#x20;$/, '');
 };
 
-/** An empty point right under a line would be read as a star at the end of that line. */
+/** An empty point right under a line would be read as a star at the end of that line, and a list from 2 on as text. */
 const joinEmptyItem: Join = (left, right) =>
-  left.type === 'paragraph' && right.type === 'list' && isEmpty(right.children[0]!) ? 1 : undefined;
+  left.type === 'paragraph' && right.type === 'list' && !canInterrupt(right) ? 1 : undefined;
+
+function canInterrupt({ children: [item] }: List): boolean {
+  const inner = item?.children[0];
+  if (inner?.type !== 'list') return !isEmpty(item!);
+  return (!inner.ordered || inner.start === 1) && canInterrupt(inner);
+}
 
 function isEmpty(node: Nodes): boolean {
   if (node.type === 'text') return node.value === '';
   return 'children' in node && node.children.every(isEmpty);
+}
+
+type HtmlSchema = Parameters<Parameters<typeof htmlSchema.extendSchema>[0]>[0];
+
+/** To the kit, HTML between two empty lines is the same as a tag in a sentence. */
+function rememberBlocks(original: HtmlSchema): HtmlSchema {
+  return (ctx) => {
+    const schema = original(ctx);
+    return {
+      ...schema,
+      attrs: { ...schema.attrs, isBlock: { default: false, validate: 'boolean' } },
+      parseDOM: [
+        {
+          tag: 'span[data-type="html"]',
+          getAttrs: ({ dataset }) => ({ value: dataset.value ?? '', isBlock: dataset.block !== undefined }),
+        },
+      ],
+      toDOM: ({ attrs: { value, isBlock } }) => [
+        'span',
+        { 'data-type': 'html', 'data-value': value, ...(isBlock && { 'data-block': '' }) },
+        value,
+      ],
+      parseMarkdown: {
+        ...schema.parseMarkdown,
+        runner: (state, { value, isBlock = false }, type) => void state.addNode(type, { value, isBlock }),
+      },
+    };
+  };
 }
 
 type BreakSchema = Parameters<Parameters<typeof hardbreakSchema.extendSchema>[0]>[0];

@@ -42,7 +42,7 @@ test.each<[string, (blocks: string[]) => string[], string]>([
   [
     'neighbours changed',
     ([header, title, , , end]) => [header!, title!, '* one\n* 2', '| a | b |\n| - | - |\n| 1! | 2 |', end!],
-    SOURCE.replace('two', '2').replace('|1|2|', '| 1! | 2 |'),
+    SOURCE.replace('two', '2').replace('|1|2|', '|1!|2|'),
   ],
   ['a block is new', (blocks) => blocks.toSpliced(4, 0, 'New'), SOURCE.replace('End', 'New\n\nEnd')],
   ['a block is gone', (blocks) => blocks.toSpliced(3, 1), SOURCE.replace(/\|[^E]*/, '')],

@@ -1,9 +1,10 @@
-import { diff } from '@codemirror/merge';
 import remarkFrontmatter from 'remark-frontmatter';
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { takeLineEnds, withPlainEnds } from '../documents/lineEnds';
+import { changeRows, changesWithin } from './changesWithin';
+import { withBareAddresses, withChangedAddresses, withGrownAddresses } from './plainAddresses';
 import { isOpenCode, readInParts } from './readInParts';
 import { type TopBlock, topBlocksOf } from './topBlocks';
 
@@ -45,13 +46,21 @@ export function keepUntouchedBlocks(
 
   function join(later: readonly Block[]): string {
     const { texts, isEndThere } = keeper.join(later);
-    const text = texts.join('') + (isEndThere ? source.slice(places.at(-1)!.end) : '\n');
+    const text = withLineOnTop(
+      texts.join('') + (isEndThere ? source.slice(places.at(-1)!.end) : '\n'),
+      texts,
+    );
     const lost = definitions.filter((definition) => !text.includes(definition));
     return lost.length === 0 ? text : `${text.trimEnd()}\n\n${lost.join('\n')}\n`;
   }
 
   return (later) =>
     keeper.isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length));
+}
+
+/** A line across the page that has come to stand on top would begin a header, if there is another one below. */
+function withLineOnTop(text: string, [gap, first]: readonly string[]): string {
+  return gap === '' && first === '---' && /\n---[ \t]*(?:\n|$)/.test(text) ? `***${text.slice(3)}` : text;
 }
 
 /** Follows blocks that stand one after the other, be it in a file or in a list. */
@@ -110,20 +119,30 @@ function keepPlaces(
       // A block of the same kind as the one that is gone from here is that one, changed.
       const isChanged =
         place < 0 && next < blocks.length && !kept.has(next) && kindOf(blocks[next]!) === kindOf(block);
-      let own = isChanged ? textOf(next, block) : (originals[place]?.text ?? block.text);
+      let own = isChanged
+        ? textOf(next, block)
+        : (originals[place]?.text ?? textOf(listAround(block), block));
       // A paragraph of mere blank space.
       if (own === '') continue;
       if (isChanged) place = next;
       if (block !== later.at(-1) && isOpenCode(own)) own = block.text;
-      // A new sign may take less room: what stands as far in as its words would belong to the point.
-      if (hasNewPoint && /^ {1,3}(?![-+*`~]|\d+[.)])\S/.test(own)) own = own.trimStart();
-      hasNewPoint = /^ *(?:[-+*]|\d+[.)]) /.test(own) && own !== originals[place]?.text;
+      if (place !== next || hasNewPoint) own = standOut(own, block, texts.at(-1));
+      const original = originals[place]?.text;
+      hasNewPoint = own !== original && signsIn(own) !== signsIn(original);
       const isInPlace = place === next && !told.has(next) && originals[next]?.gap;
       if (isInPlace) told.add(next);
       texts.push(isInPlace || gapBetween(next, place, texts.length === 0, told), own);
       next = place < 0 ? Number.NaN : place + 1;
     }
     return { texts, isEndThere: next > 0 && next === originals.length };
+  }
+
+  /** Who takes a point out of the middle of a long list makes a new one of all points behind it. */
+  function listAround({ points }: Block): number {
+    const last = points?.at(-1)?.content;
+    const hasLast = (list: readonly Block[] = []) =>
+      isLong(list) && list.some(({ content }) => content.eq(last));
+    return last ? blocks.findIndex((block) => hasLast(block.points)) : -1;
   }
 
   function textOf(place: number, block: Block): string {
@@ -136,9 +155,8 @@ function keepPlaces(
 
   /** The changed block in the file's own words, where these can say it. */
   function change(place: number, block: Block): string {
-    const original = originals[place];
-    const before = blocks[place]!;
-    if (!original) return block.text;
+    const [original, before] = [originals[place], blocks[place]];
+    if (!original || !before) return block.text;
     if (before.points && isLong(before.points) && original.points?.length === before.points.length) {
       const list = lists.get(place) ?? keepPoints(before.points, original.points, isSame);
       lists.set(place, list);
@@ -146,11 +164,15 @@ function keepPlaces(
       if (text !== undefined) return text;
     }
     const text = withChangedAddresses(block.text, before.text);
-    if (text.startsWith('|')) return changeRows(original.text, before.text, text);
-    const own = changeWithin(original.text, before.text, text);
-    if (own === undefined) return text;
-    const isSaid = block.isSaidBy?.(own) || isSame(own, text) || isSame(own, withGrownAddresses(text));
-    return isSaid ? own : text;
+    if (text.startsWith('|')) return changeRows(original.text, before.text, text, isSame);
+    const grown = withGrownAddresses(text);
+    const isSaid = (own: string) =>
+      block.isSaidBy?.(own) || isSame(own, text) || (grown !== text && isSame(own, grown));
+    return (
+      changesWithin(original.text, before.text, text).find(isSaid) ??
+      changesWithin(original.text, withBareAddresses(before.text), withBareAddresses(grown)).find(isSaid) ??
+      text
+    );
   }
 
   return {
@@ -222,58 +244,23 @@ function withNumber(text: string, number: string): string {
   return number + moved.slice(before.length);
 }
 
+/**
+ * Behind a list, what stands as far in as the words of its last point belongs to that point; that can take less room than
+ * the one which stood there before. And two blocks of indented code are one.
+ */
+function standOut(text: string, block: Block, before = ''): string {
+  if (!/^(?: {4}|\t| *(?:[-+*]|\d+[.)])(?:\s|$))/.test(before)) return text;
+  if (/^(?: {4}|\t)/.test(text)) return block.text;
+  return /^ {1,3}(?![-+*`~]|\d+[.)])\S/.test(text) ? text.trimStart() : text;
+}
+
+/** Of the points of a list, with the room that each takes. */
+const signsIn = (text = '') => text.match(/^ *(?:[-+*]|\d+[.)]) +/gm)?.join();
+
 /** A title made plain text is another block: it would run into a text right under it. */
 function kindOf(block: Block): string {
   const { text } = block.points?.[0] ?? block;
-  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0].replace(/\d+/, '1');
-}
-
-/** The rows of a table mean nothing to each other, and there can be many: the same ones stay as they are. */
-function changeRows(text: string, before: string, after: string): string {
-  const [rows, rowsBefore] = [rowsOf(text), rowsOf(before)];
-  if (rows.length !== rowsBefore.length) return after;
-  const known = new Map(rowsBefore.map((row, index) => [row, rows[index]]));
-  const changed = rowsOf(after).map((row) => known.get(row) ?? row);
-  return changed.join('\n');
-}
-
-/** The head is one with the line under it, which must have as many columns. */
-function rowsOf(table: string): string[] {
-  const [head, line, ...rows] = table.split('\n');
-  return [`${head}\n${line}`, ...rows];
-}
-
-/** Makes of `text` what `after` is to `before`; nothing where the change touches what `text` writes otherwise. */
-function changeWithin(text: string, before: string, after: string): string | undefined {
-  const own = diff(before, text, { scanLimit: 500 });
-  const placeOf = (at: number) => {
-    const passed = own.findLast(({ fromA }) => fromA < at);
-    if (!passed) return at;
-    return at < passed.toA ? undefined : at - passed.toA + passed.toB;
-  };
-  let changed = '';
-  let end = 0;
-  for (const { fromA, toA, fromB, toB } of diff(before, after, { scanLimit: 500 })) {
-    const [from, to] = [placeOf(fromA), placeOf(toA)];
-    if (from === undefined || to === undefined) return undefined;
-    changed += text.slice(end, from) + after.slice(fromB, toB);
-    end = to;
-  }
-  return changed + text.slice(end);
-}
-
-/** To the editor, an address that is its own text is a link. Changed, it would still lead to the old place. */
-function withChangedAddresses(text: string, before: string): string {
-  return text.replace(/\[(https?:\/\/[^\s\]]+)\]\(([^\s)]+)\)/g, (link, shown, address) =>
-    before.includes(`<${address}>`) ? `<${shown}>` : link,
-  );
-}
-
-/** What is written right behind a plain address belongs to it. */
-function withGrownAddresses(text: string): string {
-  return text
-    .replace(/<((?:https?:\/\/|[^\s<>@]+@)[^\s<>]+)>([!-;=?-~]+)/g, '<$1$2>')
-    .replace(/\[(www\.[^\s\]]+)\]\(http:\/\/\1\)([!-;=?-~]+)/g, '[$1$2](http://$1$2)');
+  return /^(?:[#>|`]|<(?!\S+[:@])|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0].replace(/\d+/, '1');
 }
 
 interface Place {

@@ -186,6 +186,7 @@ test.each<[string, string, string, (editor: RichMarkdownEditor) => void, string]
     ({ insertMarkdown }) => insertMarkdown('```\na\n```'),
     '1. ```\n   a\n   ```\n   fog',
   ],
+  ['is broken in two', '-  3*4', '-  sea', ({ run }) => run(liftListItemCommand.key), '\n3*4\n'],
 ])('a list that %s keeps its other lines', async (_, point, other, change, changed) => {
   const points = Array.from({ length: 20 }, () => point).with(15, other);
   const { editor, heard } = await open(`${points.join('\n')}\n`);
@@ -206,7 +207,10 @@ function type(view: EditorView, behind: string, letters: string): void {
     if (found >= 0) at = pos + 1 + found + behind.length;
   });
   view.dispatch(tr.setSelection(TextSelection.create(doc, at)));
-  for (const letter of letters) view.dispatch(view.state.tr.insertText(letter));
+  for (const letter of letters) {
+    const { tr } = view.state;
+    view.dispatch(letter === '\n' ? tr.split(tr.selection.from) : tr.insertText(letter));
+  }
 }
 
 test.each([
@@ -221,6 +225,15 @@ test.each([
   ['\\[fog] is\n\n> [fog]: /sea', 'is', 'n’t', '\\[fog] isn’t\n\n> [fog]: /sea'],
   ['*a **b *c* d** e*', 'e', 'f', '*a **b *c* d** ef*'],
   ['- a\n- b\n\n  [sea]: /sea\n- d', 'a', 'b', '- ab\n- b\n\n  [sea]: /sea\n- d'],
+  ['Go www.e.com now', 'www.e', 'x', 'Go www.ex.com now'],
+  ['<fog@e.com>', 'fog', 's', '<fogs@e.com>'],
+  ['[*a* b]\n\n[*a* b]: /c', 'a', 's', '[*as* b](/c)\n\n[*a* b]: /c'],
+  ['<div>\n*a*\n</div>\n# b', '', 'x', 'x\n\n<div>\n*a*\n</div>\n# b'],
+  ['- <div>\n  *a*\n  </div>', '', 'x', '- x\n\n  <div>\n  *a*\n  </div>'],
+  ['-   a\n\n    > b', '', 'x', '-   xa\n\n    > b'],
+  ['| a   | b |\n| --- | :-: |\n| c_d | e |', 'a', 's', '| as   | b |\n| --- | :-: |\n| c_d | e |'],
+  ['a_b, 3*4', '4', '*5', 'a_b, 3\\*4*5'],
+  ['fog\nsea', 'fog', '\n', 'fog\n\nsea'],
 ])('in %j, typed behind %j: %j', async (source, behind, letters, saved) => {
   const { contexts } = vi.spyOn(EditorView.prototype, 'updateState').mock;
   const { editor } = await open(`${source}\n`);

@@ -2,6 +2,7 @@ import { FolderOpen } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { assetTitle, type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { projectFile } from '../../../common/project';
 import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { showInFolder, useLoaded } from '../../stores';
@@ -47,7 +48,7 @@ export function AssetDialog({ projectId, asset, onClose, foot }: AssetDialogProp
       isFlush
       onClose={onClose}
       actions={
-        <Button tone="quiet" onClick={() => void showInFolder({ projectId, path: asset.path })}>
+        <Button tone="quiet" onClick={() => void showInFolder(projectFile(projectId, asset.path))}>
           <FolderOpen size={16} />
           {t('previews.showInFolder')}
         </Button>

@@ -5,7 +5,7 @@ import { type Place, placeFields } from '../../../common/project';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import { showInFolder, usePlace } from '../../stores';
-import { Button, EmptyState, UnifiedVideoPlayer } from '../../widgets';
+import { Button, EmptyState, joinClassNames, UnifiedVideoPlayer } from '../../widgets';
 import { useExports } from './useExports';
 import './VideoPreview.css';
 
@@ -57,14 +57,20 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
       </section>
     );
   }
-  let subtitle = t('videoPreview.subtitle');
+  const usual = t('videoPreview.subtitle');
+  let subtitle = usual;
   if (step === 'rendering') subtitle = rendering;
   else if (isOutdated) subtitle = t(`pipeline.film.${step === 'cut' ? 'outdated' : 'behind'}`);
   return (
     <section className="video-preview">
       <header className="video-preview__head">
         {title ?? <h2>{t('videoPreview.title')}</h2>}
-        <p className="tl-one-line">{subtitle}</p>
+        <p
+          className={joinClassNames('tl-one-line', subtitle === usual && 'video-preview__usual')}
+          title={subtitle}
+        >
+          {subtitle}
+        </p>
         {isOutdated && <FilmButton place={place} step={step} tone="primary" />}
         {refreshButton}
         <Button onClick={() => void showInFolder({ ...placeFields(place), path: film.path })}>

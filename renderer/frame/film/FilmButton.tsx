@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { openFilm, projectRoutes, sayInChat } from '../../stores';
+import { openFilm, projectRoutes } from '../../stores';
 import { Button } from '../../widgets';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
+import { SayButton } from './SayButton';
 import type { FilmStep } from './useFilmStep';
 
 interface FilmButtonProps {
@@ -23,15 +24,7 @@ export function FilmButton({ place, step, tone }: FilmButtonProps) {
     <>
       {step === 'behind' && (
         // The editor takes in what was changed after the cut when he is told to.
-        <Button
-          tone={tone}
-          onClick={() => {
-            sayInChat(t('pipeline.film.cutAgain'));
-            void navigate(projectRoutes.overview(place.projectId));
-          }}
-        >
-          {t('pipeline.film.cutAgain')}
-        </Button>
+        <SayButton projectId={place.projectId} words={t('pipeline.film.cutAgain')} tone={tone} />
       )}
       {step === 'cut' && (
         <Button tone={tone} onClick={() => setAsking(true)}>

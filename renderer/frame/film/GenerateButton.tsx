@@ -8,12 +8,14 @@ import { Button, Dialog, Notice } from '../../widgets';
 interface GenerateButtonProps {
   place: Place;
   label: string;
+  /** How many media it makes, where others are there already. */
+  count?: number;
   /** What follows costs no media: nobody need be asked. */
   isFree?: boolean;
 }
 
 /** Has made what a canvas lacks, after the same question as the card under the plan. */
-export function GenerateButton({ place, label, isFree = false }: GenerateButtonProps) {
+export function GenerateButton({ place, label, count, isFree = false }: GenerateButtonProps) {
   const { t } = useTranslation();
   const [isAsking, setAsking] = useState(false);
   const [isStarting, setStarting] = useState(false);
@@ -59,7 +61,7 @@ export function GenerateButton({ place, label, isFree = false }: GenerateButtonP
             </>
           }
         >
-          <p>{t('chat.canvasReady.confirmBody')}</p>
+          <p>{t(`chat.canvasReady.${count ? 'confirmSome' : 'confirmBody'}`, { count })}</p>
           {isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
           {failure && <Notice tone="danger">{failure}</Notice>}
         </Dialog>

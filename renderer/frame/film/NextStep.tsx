@@ -1,63 +1,94 @@
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { episodeOf, type Place } from '../../../common/project';
-import { ARTICLE_STEP } from '../../../common/workflow';
+import { mediaToMake, nextGeneration } from '../../../common/compositions';
+import { belongsTo, episodeOf, type Place } from '../../../common/project';
+import { ARTICLE_STEP, type WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
-import { selectCanvasMessage, useChatSessionStore, useWorkflowRunStore } from '../../stores';
+import {
+  selectCanvasMessage,
+  selectIsBrokenOff,
+  useChatSessionStore,
+  usePlanFilesBehind,
+  useProjectStore,
+  useRunsOf,
+} from '../../stores';
 import { Button } from '../../widgets';
 import { openMarkdownDocument } from '../documentFiles';
 import { StatusDot } from '../StatusDot';
 import { FilmButton } from './FilmButton';
 import { GenerateButton } from './GenerateButton';
-import { nextGeneration, useFilmStep } from './useFilmStep';
+import { LayOutButton } from './LayOutButton';
+import { PausedRun } from './PausedRun';
+import { SayButton } from './SayButton';
+import { useFilmStep } from './useFilmStep';
 
 /** What comes next while nobody is at work, in the words of the button that does it. */
 export function NextStep({ place }: { place: Place }) {
   const { t } = useTranslation();
-  const { step, percent, media } = useFilmStep(place);
+  const film = useFilmStep(place);
+  const { step } = film;
+  const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
   const hasPlan = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
-  const article = useWorkflowRunStore(({ runs }) =>
-    runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
-  );
-  const steps = article?.plan.steps ?? [];
-  const text = (steps.find(({ stepId }) => stepId === ARTICLE_STEP) ?? steps.at(-1))?.stepId;
+  const isBrokenOff = useChatSessionStore(selectIsBrokenOff);
+  const isPlanBehind = usePlanFilesBehind(place).length > 0 && step !== 'rendering';
+  const runs = useRunsOf(place.projectId);
+  const paused = runs.find(({ status, plan }) => status === 'suspended' && belongsTo(place, plan));
+  if (paused && step !== 'rendering') return <PausedRun run={paused} kind={kind} />;
 
-  if (step === 'rendering') {
+  const next = hasPlan && step !== 'rendering' && nextGeneration(film);
+  const label = next && t(`chat.canvasReady.${next}`);
+  const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);
+  let text = label && t('pipeline.nextStep', { step: label });
+  if (isPlanBehind) text = t('pipeline.film.planBehind');
+  const isWaiting = !text && isBrokenOff && (step ?? 'none') === 'none';
+  if (isWaiting) text = t('chat.interrupted.title');
+  if (bareShots.length > 0) text = t('pipeline.film.bareShots', { count: bareShots.length });
+  return (
+    <>
+      {text ? <Idle>{text}</Idle> : <Reached film={film} place={place} article={findArticle(runs)} />}
+      <div className="pipeline-bar__presses">
+        {bareShots.length > 0 && <LayOutButton place={place} shots={bareShots} />}
+        {isWaiting && <SayButton projectId={place.projectId} words={t('chat.interrupted.goOn')} />}
+        {isPlanBehind && <SayButton projectId={place.projectId} words={t('pipeline.film.syncPlan')} />}
+        {label && (
+          <GenerateButton
+            place={place}
+            label={label}
+            count={next === 'startGenerate' ? undefined : mediaToMake(film.media)}
+            isFree={next === 'startCut'}
+          />
+        )}
+        {/* Who can do without new media goes on. Its dialog stays while the step changes under it. */}
+        <FilmButton place={place} step={label && step !== 'cut' ? undefined : step} />
+      </div>
+    </>
+  );
+}
+
+function findArticle(runs: readonly WorkflowRunSummary[]): string | undefined {
+  const article = runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed');
+  const steps = article?.plan.steps ?? [];
+  return (steps.find(({ stepId }) => stepId === ARTICLE_STEP) ?? steps.at(-1))?.stepId;
+}
+
+interface ReachedProps {
+  film: ReturnType<typeof useFilmStep>;
+  place: Place;
+  /** The step that wrote it. */
+  article: string | undefined;
+}
+
+function Reached({ film: { step, percent }, place, article }: ReachedProps) {
+  const { t } = useTranslation();
+  if (step === 'behind') return <Idle>{t('pipeline.film.behind')}</Idle>;
+  if (step && step !== 'none') {
     return (
-      <Work look="running" name={t('pipeline.film.rendering')}>
+      <Work look={step === 'rendering' ? 'running' : 'done'} name={t(`pipeline.film.${step}`)}>
         {percent !== undefined && <span className="pipeline-bar__status tl-figures">{percent}%</span>}
       </Work>
     );
   }
-  const next = hasPlan && nextGeneration({ media, step });
-  if (next) {
-    const label = t(`chat.canvasReady.${next}`);
-    return (
-      <>
-        <Idle>{t('pipeline.nextStep', { step: label })}</Idle>
-        <GenerateButton place={place} label={label} isFree={next === 'startCut'} />
-        {/* Who can do without new media goes on. */}
-        {step === 'cut' && <FilmButton place={place} step={step} />}
-      </>
-    );
-  }
-  if (step === 'behind') {
-    return (
-      <>
-        <Idle>{t('pipeline.film.behind')}</Idle>
-        <FilmButton place={place} step={step} />
-      </>
-    );
-  }
-  if (step && step !== 'none') {
-    return (
-      <>
-        <Work look="done" name={t(`pipeline.film.${step}`)} />
-        <FilmButton place={place} step={step} />
-      </>
-    );
-  }
-  if (text) return <ArticleReady projectId={place.projectId} fileName={`${text}.md`} />;
+  if (article) return <ArticleReady projectId={place.projectId} fileName={`${article}.md`} />;
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 

@@ -2,13 +2,16 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
+import { createCanvasEdge, type ShotKey } from '../../../common/canvas';
 import type { FilmState, FilmStep } from '../../../common/compositions';
-import type { Place } from '../../../common/project';
+import type { Place, ProjectRecord } from '../../../common/project';
+import { emptyShot } from '../../../common/storyboard';
 import type { MediaTaskItem } from '../../../common/tasks';
+import type { WorkflowRunSummary } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { useChatSessionStore, useMediaTaskStore } from '../../stores';
+import { useCanvasStore, useChatSessionStore, useMediaTaskStore, useProjectStore } from '../../stores';
 import { NextStep } from './NextStep';
 
 const place: Place = { scope: 'single', projectId: 'p' };
@@ -19,8 +22,9 @@ let shown: Awaited<ReturnType<typeof renderForTest>>;
 const allMade = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0 };
 
 /** What the files at the place tell. */
-function lay(step: FilmStep, media: Partial<FilmState['media']> = {}) {
-  bridge.answer({ 'zeravuraru:filmState': ipcOk({ step, media: { ...allMade, ...media } }) });
+function lay(step: FilmStep, media: Partial<FilmState['media']> = {}, bareShots: ShotKey[] = []) {
+  const state = { step, media: { ...allMade, ...media }, bareShots };
+  bridge.answer({ 'zeravuraru:filmState': ipcOk(state) });
 }
 
 beforeEach(() => {
@@ -28,6 +32,7 @@ beforeEach(() => {
   bridge = installTestBridge();
   useMediaTaskStore.setState({ tasks: [], historyTasks: [] });
   useChatSessionStore.setState({ orchestratorMessages: [] });
+  useProjectStore.setState({ activeProject: null });
 });
 afterEach(() => shown.close());
 
@@ -72,6 +77,26 @@ test('media to be made come before the film, as long as there are any that a run
   expect(shown.container.textContent).toContain('The film is ready');
 });
 
+test('a run that was cut off goes on by a press', async () => {
+  lay('none', { missing: 5 });
+  const steps = [{ stepId: 'generate-assets', agentId: 'asset-generator' }];
+  const plan = { workflowId: 'video-production-generate', projectId: 'p', steps };
+  const run = { id: 'r', projectId: 'p', status: 'suspended', completedSteps: 0, plan } as WorkflowRunSummary;
+  bridge.answer({ 'workflow:getRuns': { runs: [run] }, 'workflow:resume': { success: true } });
+  useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toContain('Asset Graph BuilderPausedGo on generating');
+  await shown.click(shown.button('Go on generating'));
+  expect(bridge.asked).toContainEqual(['workflow:resume', 'r']);
+});
+
+test('a document that was changed is followed by the others at a press, and the film stays in reach', async () => {
+  lay('film');
+  bridge.answer({ 'chat:planFilesBehind': ipcOk({ files: ['storyboard.md'] }) });
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toMatch(/^The plan has changed.*Update the restPreview/);
+});
+
 test('what the canvas has gained gets in by a word in the talk, and what is being typed there stays', async () => {
   lay('behind');
   const sendOrchestratorMessage = vi.fn(async () => {
@@ -101,4 +126,23 @@ test('a film that is being rendered tells how far it is, and is not offered twic
   await act(async () => useMediaTaskStore.setState({ tasks: [task as unknown as MediaTaskItem] }));
   expect(shown.container.textContent).toContain('Rendering the film40%');
   expect(shown.container.querySelector('button')).toBeNull();
+});
+
+test('a shot that the user has added is laid out like the one beside it, on its canvas', async () => {
+  const shots = ['s1', 's2'].map((id, at) => ({ ...emptyShot(at + 1), id, description: `Sea ${id}` }));
+  const at = { x: 0, y: 0 };
+  const nodes = [
+    { id: 'board', type: 'storyboard', position: at, data: { shots, customColumns: [], label: '' } },
+    { id: 'face', type: 'aiImage', position: { x: 900, y: 0 }, data: { label: 'Shot 01', prompt: 'Sea s1' } },
+  ];
+  lay('cut', {}, [{ nodeId: 'board', shotId: 's2' }]);
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toContain('New shots without media: 1Add media nodesRender film');
+  await shown.click(shown.button('Add media nodes'));
+  expect(shown.path()).toBe('/project/p/canvas');
+  // The page has opened it.
+  const edges = [createCanvasEdge('board', 'face', 'shot-s1')];
+  await act(async () => useCanvasStore.setState({ loadedProjectId: 'p', nodes, edges }));
+  expect(useCanvasStore.getState().nodes[2]?.data).toMatchObject({ label: 'Shot 02', prompt: 'Sea s2' });
+  useCanvasStore.getState().resetCanvas();
 });

@@ -1,8 +1,10 @@
 import { ChevronUp, Square } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { belongsTo, type ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   isPipelineActive,
+  ORCHESTRATOR_STAGE_ID,
   PIPELINE_STATUS_LABEL_KEYS,
   type PipelineStatus,
   selectIsChatBusy,
@@ -12,12 +14,14 @@ import {
   usePipelineStore,
   usePlace,
   useProjectStore,
+  useWorkflowRunStore,
 } from '../../stores';
 import { Button } from '../../widgets';
 import { labelKeyOfAgent, labelKeyOfStep } from '../agentNames';
 import { NextStep } from '../film/NextStep';
 import { StatusDot } from '../StatusDot';
 import { PipelineBarExpanded } from './PipelineBarExpanded';
+import { useFollowedPipeline } from './useFollowedPipeline';
 import './PipelineBar.css';
 
 /** How far the production of the open project has come: one line, or a card for each stage. */
@@ -44,9 +48,15 @@ export function PipelineBar() {
       aria-label={t('sidebar.pipeline')}
       data-highlight={isPointedAt || undefined}
     >
-      {isExpanded ? <PipelineBarExpanded key={project.id} project={project} /> : <PipelineLine />}
+      <Pipeline key={project.id} project={project} isExpanded={isExpanded} />
     </section>
   );
+}
+
+/** Follows the agents in both forms: a line that does not would say for ever that they work. */
+function Pipeline({ project, isExpanded }: { project: ProjectRecord; isExpanded: boolean }) {
+  const error = useFollowedPipeline(project);
+  return isExpanded ? <PipelineBarExpanded project={project} error={error} /> : <PipelineLine />;
 }
 
 function PipelineLine() {
@@ -82,7 +92,10 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const place = usePlace();
   const episode = useEpisodeTitle(place);
   const isAsked = useChatSessionStore((chat) => chat.interactionGate.active);
-  if (!isPipelineActive(pipeline) && agents.length === 0 && !isAsked) {
+  const isWorking = isRunning || agents.length > 0;
+  // What was stopped, and asks nothing, waits for a press.
+  const isAtRest = !isPipelineActive(pipeline) || pipeline.status === 'paused';
+  if (isAtRest && !isWorking && !isAsked) {
     return place && <NextStep place={place} />;
   }
 
@@ -100,7 +113,6 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
     const labelKey = PIPELINE_STATUS_LABEL_KEYS[status];
     statusText = labelKey ? t(labelKey) : status;
   }
-  const isWorking = isRunning || agents.length > 0;
   // What waits for the user comes first.
   const look = isWorking && status !== 'paused' ? 'running' : DOTS[status];
   const text = [isFolded && episode, work].filter(Boolean).join(' · ');
@@ -119,11 +131,29 @@ export function StopButton() {
   const { t } = useTranslation();
   // After a restart a run may wait for the user without anything being at work.
   const isBusy = useChatSessionStore((chat) => chat.interactionGate.active || selectIsChatBusy(chat));
-  if (!isBusy) return null;
+  const isElsewhere = useIsElsewhere();
+  if (!isBusy || isElsewhere) return null;
   return (
     <Button onClick={() => useChatSessionStore.getState().stopOrchestratorStream()}>
       <Square size={12} />
       {t('common.stop')}
     </Button>
   );
+}
+
+/** Whether nothing goes on but runs for other episodes, which "stop" leaves alone. */
+function useIsElsewhere(): boolean {
+  const place = usePlace();
+  const isTalking = useChatSessionStore(
+    (chat) =>
+      chat.interactionGate.active ||
+      chat.isSendingOrchestrator ||
+      chat.isReattachingOrchestrator ||
+      chat.streamingStageIds.includes(ORCHESTRATOR_STAGE_ID),
+  );
+  const areRunsElsewhere = useWorkflowRunStore(({ runs }) => {
+    const running = runs.filter(({ status }) => status === 'running');
+    return running.length > 0 && !running.some(({ plan }) => place && belongsTo(place, plan));
+  });
+  return areRunsElsewhere && !isTalking;
 }

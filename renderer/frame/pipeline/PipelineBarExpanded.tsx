@@ -20,17 +20,21 @@ import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
 import { EyeIcon } from './stageIcons';
-import { useFollowedPipeline } from './useFollowedPipeline';
 import { type StageDocuments, useStageDocuments } from './useStageDocuments';
 
-/** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
-export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
+interface PipelineBarExpandedProps {
+  project: ProjectRecord;
+  /** Why the runs could not be read, if so. */
+  error: string;
+}
+
+/** The stages of a project as cards of the agents who work them. */
+export function PipelineBarExpanded({ project, error }: PipelineBarExpandedProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const [isEditing, setEditing] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const place = useMemo(() => placeAtWork(project), [project]);
-  const error = useFollowedPipeline(project);
   const { documents, hasCanvas } = useStageDocuments(place);
   const { step } = useFilmStep(place);
   // What two stages make is no document, and has no header that could say more.

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
-import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
+import { WHOLE_WORKFLOW, type WorkflowRunSummary, type WorkflowTaskEvent } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
@@ -80,8 +80,11 @@ test('in a series the cards stand for the open episode', async () => {
   bridge.answer({
     'pipeline:listStageDocuments': ({ episodeId }) =>
       ipcOk(episodeId === 'ep-002' ? [written('topic', 'ready'), written('script', 'ready')] : []),
-    'file:readFile': ({ episodeId }) =>
-      ipcOk({ path: '', content: episodeId === 'ep-002' ? '{"nodes":[{}]}' : '{"nodes":[]}' }),
+    'file:readFile': (file) =>
+      ipcOk({
+        path: '',
+        content: 'episodeId' in file && file.episodeId === 'ep-002' ? '{"nodes":[{}]}' : '{"nodes":[]}',
+      }),
   });
   await act(async () => useProjectStore.setState({ activeProject: series }));
   const finished = () => badges().filter((badge) => badge === 'done').length;
@@ -155,20 +158,27 @@ test("the runs of other projects do not show here, and this project's do in thei
     });
   await send(event('foreign', 'a', 'running'), event('foreign', 'a', 'completed'));
   expect(steps()).toEqual([]);
-  expect(bridge.asked.filter(([channel]) => channel === 'workflow:getRuns')).toHaveLength(2);
+  const reads = () => bridge.asked.filter(([channel]) => channel === 'workflow:getRuns').length;
+  const before = reads();
+  await send(event('foreign', 'b', 'running'));
+  expect(reads()).toBe(before);
 
   bridge.answer({ 'workflow:getRuns': { runs: [run] } });
   await send(event('r', 'a', 'running'), event('r', 'a', 'completed'));
   expect(steps()).toEqual(['2-research done']);
 });
 
-test('the bar folds into one line, which goes on listening to the agents only if someone else does', async () => {
-  expect(bridge.listening('agent:onStatusChange')).toBe(1);
+test('the bar folds into one line, which hears that the agents are done', async () => {
   await shown.click(shown.button('Collapse'));
-  expect(bridge.listening('workflow:onTaskUpdate')).toBe(0);
-  expect(bridge.listening('agent:onStatusChange')).toBe(0);
+  bridge.answer({ 'workflow:getRuns': { runs: [run] } });
+  const hear = (...told: Parameters<typeof event>) =>
+    act(async () => bridge.send('workflow:onTaskUpdate', event(...told)));
+  await hear('r', 'a', 'running');
+  expect(document.querySelector('.pipeline-bar')?.textContent).toContain('Running');
+  await hear('r', 'a', 'completed');
+  await hear('r', WHOLE_WORKFLOW, 'completed');
+  expect(document.querySelector('.pipeline-bar')?.textContent).toContain('No workflow running');
   await shown.click(shown.button('Expand'));
-  expect(bridge.listening('workflow:onTaskUpdate')).toBe(1);
 });
 
 test('agents at work are named as on their cards, those of other projects and episodes are not', async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { StageDocumentStatus } from '../../../common/pipeline';
-import { episodeOf, type Place, type PlaceFields } from '../../../common/project';
+import { episodeOf, type NamedPlace, type Place } from '../../../common/project';
 import { latestOnly } from '../../stores';
 
 export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
@@ -43,7 +43,7 @@ export function useStageDocuments(place: Place): { documents: StageDocuments; ha
 }
 
 /** Every project begins with an empty canvas. */
-async function hasNodes(place: PlaceFields): Promise<boolean> {
+async function hasNodes(place: NamedPlace): Promise<boolean> {
   const path = 'canvas.json';
   const canvas = await appBridge.file.readFile({ ...place, path }).catch(() => undefined);
   return !!canvas?.success && /"nodes":\s*\[\s*[^\s\]]/.test(canvas.data.content);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
+import { DEFAULT_EXPORT_PATH, nextGeneration } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { episodeOf, type Place, placeFields, placeKey } from '../../../common/project';
 import { findEpisode } from '../../../common/series';
@@ -35,7 +35,9 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
     usePipelineStore.getState().lintZeravuraruProject(projectId, episodeId),
   );
   const { isBusy, failure, confirm } = useConfirm({ place, mode, onClose });
-  const { step } = useFilmStep(place);
+  const film = useFilmStep(place);
+  const missing = film.step === 'none' ? undefined : nextGeneration(film);
+  const before = missing ? `chat.canvasReady.${missing}` : film.step === 'behind' && 'pipeline.film.cutAgain';
   const { text, look } = describeCheck(check, mode, t);
   const busyLabel = t(mode === 'studio' ? 'pipeline.openingStudio' : 'common.loading');
 
@@ -65,7 +67,12 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
         {text}
       </p>
       {check.state === 'ready' && <LintDetails result={check.value} onLeave={onClose} />}
-      {step === 'none' && mode === 'render' && <Notice tone="warning">{t('pipeline.film.notCut')}</Notice>}
+      {film.step === 'none' && mode === 'render' && (
+        <Notice tone="warning">{t('pipeline.film.notCut')}</Notice>
+      )}
+      {before && mode === 'render' && (
+        <Notice tone="warning">{t('pipeline.film.notInCut', { step: t(before) })}</Notice>
+      )}
       {failure && <Notice tone="danger">{failure}</Notice>}
     </Dialog>
   );

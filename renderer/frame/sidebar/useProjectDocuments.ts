@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
-import type { MarkdownDocumentList, ProjectRecord } from '../../../common/project';
+import { type MarkdownDocumentList, type ProjectRecord, projectFile } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   artifactLabelOfPath,
@@ -124,7 +124,7 @@ async function readTitles(
   const work = async () => {
     for (let next = waiting.shift(); next && !signal.aborted; next = waiting.shift()) {
       const { relativePath: path, updatedAt } = next;
-      const answer = await appBridge.file.readFile({ path, projectId }).catch(() => undefined);
+      const answer = await appBridge.file.readFile(projectFile(projectId, path)).catch(() => undefined);
       read[path] = {
         updatedAt,
         title: answer?.success ? readFrontmatterTitle(answer.data.content) : undefined,

@@ -11,13 +11,16 @@ type Age = (typeof SPAN_CLEANUP_AGES)[number];
 /** Old logs, of all projects or of one. Nothing is counted before: that would take as long as deleting. */
 export function AgeCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupResult) => void }) {
   const { t } = useTranslation();
-  const { spanCleanupLoading: isRunning, spanCleanupError, cleanupSpans } = useMemoryStore();
+  const { spanCleanupLoading, spanCleanupError, spanCleanupRequest, cleanupSpans } = useMemoryStore();
   const projects = useProjectStore((state) => state.projectList);
   const [days, setDays] = useState<Age>('7');
   const [projectId, setProjectId] = useState('');
   const [isAsking, setAsking] = useState(false);
   const text = (key: string, values?: Record<string, string>) =>
     t(`settings.memory.spans.timeCleanup.${key}`, values);
+  const isOwn = spanCleanupRequest?.mode === 'beforeDays';
+  const isRunning = isOwn && spanCleanupLoading;
+  const problem = isOwn ? spanCleanupError : null;
   const topic = projects.find(({ id }) => id === projectId)?.topic;
 
   async function cleanUp(): Promise<void> {
@@ -41,7 +44,7 @@ export function AgeCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupResul
             }))}
             onChange={setDays}
             label={text('daysLabel')}
-            disabled={isRunning}
+            disabled={spanCleanupLoading}
           />
         </FieldGroup>
         <FieldGroup label={text('projectScopeLabel')}>
@@ -53,20 +56,25 @@ export function AgeCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupResul
             ]}
             onChange={setProjectId}
             label={text('projectScopeLabel')}
-            disabled={isRunning}
+            disabled={spanCleanupLoading}
           />
         </FieldGroup>
       </div>
       <p>{text('hintNoEstimate')}</p>
-      {spanCleanupError && !isAsking && <CleanupFailure reason={spanCleanupError} />}
+      {problem && !isAsking && <CleanupFailure reason={problem} />}
       <footer>
-        <Button size="large" disabled={isRunning} onClick={() => setAsking(true)}>
+        <Button size="large" disabled={spanCleanupLoading} onClick={() => setAsking(true)}>
           {isRunning && <Spinner />}
           {isRunning ? text('cleanupRunning') : text('action', { days })}
         </Button>
       </footer>
       {isAsking && (
-        <LogQuestion title={text('title')} onClose={() => setAsking(false)} onConfirm={() => void cleanUp()}>
+        <LogQuestion
+          title={text('title')}
+          onClose={() => setAsking(false)}
+          onConfirm={() => void cleanUp()}
+          problem={problem}
+        >
           {topic ? text('confirmSimpleWithProject', { days, topic }) : text('confirmSimple', { days })}
         </LogQuestion>
       )}

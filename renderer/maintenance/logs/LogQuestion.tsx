@@ -8,11 +8,13 @@ export function LogQuestion(props: {
   title: string;
   onClose: () => void;
   onConfirm: () => void;
+  /** Why its last try has failed. */
+  problem: string | null;
   children: ReactNode;
 }) {
   const { t } = useTranslation();
-  const { spanCleanupLoading: isRunning, spanCleanupError } = useMemoryStore();
-  const { title, onClose, onConfirm, children } = props;
+  const isRunning = useMemoryStore((state) => state.spanCleanupLoading);
+  const { title, onClose, onConfirm, problem, children } = props;
   return (
     <Dialog
       title={title}
@@ -30,7 +32,7 @@ export function LogQuestion(props: {
       }
     >
       <p className="tl-dialog__text">{children}</p>
-      {spanCleanupError && <CleanupFailure reason={spanCleanupError} />}
+      {problem && <CleanupFailure reason={problem} />}
     </Dialog>
   );
 }

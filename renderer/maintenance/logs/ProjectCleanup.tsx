@@ -4,7 +4,7 @@ import type { SpanCleanupResult, SpanProjectBreakdown } from '../../../bridge';
 import { useTranslation } from '../../language';
 import { formatFileSize, useMemoryStore } from '../../stores';
 import { Button, Notice, RowsInSight, Spinner } from '../../widgets';
-import { LogQuestion } from './LogQuestion';
+import { CleanupFailure, LogQuestion } from './LogQuestion';
 
 const SPAN_PROJECTS_COMPACT_COUNT = 5;
 
@@ -12,7 +12,7 @@ const SPAN_PROJECTS_COMPACT_COUNT = 5;
 export function ProjectCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupResult) => void }) {
   const { t, language } = useTranslation();
   const { spanProjectBreakdown, spanProjectBreakdownLoading, spanProjectBreakdownError } = useMemoryStore();
-  const { spanProjectsExpanded, spanCleanupLoading } = useMemoryStore();
+  const { spanProjectsExpanded, spanCleanupLoading, spanCleanupError, spanCleanupRequest } = useMemoryStore();
   const { loadSpanProjectBreakdown, setSpanProjectsExpanded, cleanupSpans } = useMemoryStore();
   const [isWanted, setWanted] = useState(false);
   const [asked, setAsked] = useState<SpanProjectBreakdown['projects'][number]>();
@@ -20,6 +20,8 @@ export function ProjectCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupR
     t(`settings.memory.spans.projectCleanup.${key}`, values);
   const projects = spanProjectBreakdown?.projects ?? [];
   const shown = spanProjectsExpanded ? projects : projects.slice(0, SPAN_PROJECTS_COMPACT_COUNT);
+
+  const tried = spanCleanupRequest?.mode === 'projectAll' ? spanCleanupRequest.projectId : undefined;
 
   function load(): void {
     setWanted(true);
@@ -91,11 +93,13 @@ export function ProjectCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupR
             : text('showMore', { count: projects.length - SPAN_PROJECTS_COMPACT_COUNT })}
         </Button>
       )}
+      {tried && spanCleanupError && !asked && <CleanupFailure reason={spanCleanupError} />}
       {asked && (
         <LogQuestion
           title={text('clearProject')}
           onClose={() => setAsked(undefined)}
           onConfirm={() => void cleanUp(asked.projectId)}
+          problem={tried === asked.projectId ? spanCleanupError : null}
         >
           {text('confirm', {
             topic: asked.topic,

@@ -43,11 +43,15 @@ export function StorageChart({ title, items, note }: StorageChartProps) {
                   {label}
                 </span>
                 {link && (
-                  <button type="button" onClick={link.onOpen}>
+                  <button type="button" title={link.label} onClick={link.onOpen}>
                     {link.label}
                   </button>
                 )}
-                {hint && <small className="tl-one-line">{hint}</small>}
+                {hint && (
+                  <small className="tl-one-line" title={hint}>
+                    {hint}
+                  </small>
+                )}
               </span>
               <span>{count === undefined ? '' : count.toLocaleString(language)}</span>
               <span>{formatFileSize(sizeBytes)}</span>

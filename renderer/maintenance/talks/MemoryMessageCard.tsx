@@ -84,8 +84,9 @@ function SystemText({ text }: { text: string }) {
 function ToolCall({ call }: { call: ToolInvocation }) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
-  const { toolName = 'unknown', status, input, output } = call;
+  const { status, input, output } = call;
   const text = (key: string, values?: Record<string, string>) => t(`settings.memory.message.${key}`, values);
+  const toolName = call.toolName || text('unknownTool');
   const state = status && CALL_ENDS.includes(status) ? text(`status.${status}`) : status;
   return (
     <div className="memory-tool">

@@ -1,5 +1,5 @@
 import { Folder, RefreshCw, Terminal, Trash2 } from 'lucide-react';
-import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react';
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import type { StageThreadEntry } from '../../../bridge';
 import { useTranslation } from '../../language';
 import { formatProjectDate, useMemoryStore, useProjectStore } from '../../stores';
@@ -9,6 +9,13 @@ import { groupThreadsByProject, type ThreadRow, toThreadRows } from './groupThre
 import { deriveThreadTitle, shortKey } from './threadTitles';
 
 const ROW_HEIGHT = 30;
+
+/** Of what is remembered of a project that is gone. */
+interface Cleanup {
+  isRunning?: boolean;
+  /** Why the last one has failed. */
+  problem?: string;
+}
 
 /** The threads of all projects. Up and down move through them, Enter opens one. */
 export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
@@ -20,6 +27,8 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
   const [isRefreshing, setRefreshing] = useState(false);
   const [activeKey, setActiveKey] = useState<string>();
   const search = useDeferredValue(threadSearchQuery);
+  // Not in the rows, which come and go as the list scrolls.
+  const [cleanups, setCleanups] = useState<Readonly<Record<string, Cleanup>>>({});
 
   const topics = useMemo(() => new Map(projects.map(({ id, topic }) => [id, topic])), [projects]);
   const rows = useMemo(() => {
@@ -27,15 +36,26 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
     return toThreadRows(groupThreadsByProject(sessionThreads, { search, sort: threadSortBy, nameOf }));
   }, [sessionThreads, search, threadSortBy, topics]);
 
+  async function cleanUp(project: string): Promise<void> {
+    const note = (cleanup: Cleanup) => setCleanups((all) => ({ ...all, [project]: cleanup }));
+    note({ isRunning: true });
+    note({ problem: await useMemoryStore.getState().deleteProject(project) });
+  }
+
+  const activePlace = activeKey ? rows.findIndex(({ key }) => key === activeKey) : -1;
+
+  const has = (wanted?: string | null) => rows.some(({ key }) => key === wanted);
+  const stopKey = [activeKey, selectedSessionThreadId].find(has) ?? rows.find((row) => 'thread' in row)?.key;
+
   function moveOn(event: KeyboardEvent<HTMLElement>): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step) {
       event.preventDefault();
-      const from = rows.findIndex(({ key }) => key === (activeKey ?? selectedSessionThreadId));
-      let to = from + step;
+      const selected = rows.findIndex(({ key }) => key === selectedSessionThreadId);
+      let to = (activePlace < 0 ? selected : activePlace) + step;
       while (rows[to] && !('thread' in rows[to]!)) to += step;
       if (rows[to]) setActiveKey(rows[to]!.key);
-    } else if (event.key === 'Enter' && activeKey && !event.nativeEvent.isComposing) {
+    } else if (event.key === 'Enter' && activeKey && activePlace >= 0 && !event.nativeEvent.isComposing) {
       if (event.target instanceof HTMLButtonElement) return;
       event.preventDefault();
       selectSessionThread(activeKey);
@@ -54,7 +74,11 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
         <SearchField
           label={t('settings.memory.session.searchPlaceholder')}
           value={threadSearchQuery}
-          onChange={setThreadSearch}
+          onChange={(text) => {
+            setThreadSearch(text);
+            // The list follows a moment later: until then Enter must not open what the search hides.
+            setActiveKey(undefined);
+          }}
         />
         <div>
           <Button tone="quiet" title={sorts[other]} onClick={() => setThreadSort(other)}>
@@ -72,12 +96,7 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
           </IconButton>
         </div>
       </div>
-      <div
-        className="session-rows"
-        role="listbox"
-        tabIndex={0}
-        aria-label={t('settings.memory.session.threads')}
-      >
+      <nav className="session-rows" aria-label={t('settings.memory.session.threads')}>
         {rows.length === 0 ? (
           <p role="status">
             {t(sessionThreadsLoading ? 'common.loading' : 'settings.memory.session.noThreads')}
@@ -87,7 +106,7 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
             rows={rows}
             keyOf={({ key }) => key}
             height={ROW_HEIGHT}
-            active={activeKey ? rows.findIndex(({ key }) => key === activeKey) : undefined}
+            active={activePlace < 0 ? undefined : activePlace}
           >
             {(row, position) =>
               'thread' in row ? (
@@ -95,18 +114,25 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
                   thread={row.thread}
                   isSelected={row.key === selectedSessionThreadId}
                   isActive={row.key === activeKey}
+                  isStop={row.key === stopKey}
                   onOpen={() => {
                     setActiveKey(row.key);
                     selectSessionThread(row.key);
                   }}
                 />
               ) : (
-                <ProjectRow {...row} topic={topics.get(row.project)} isFirst={position === 0} />
+                <ProjectRow
+                  {...row}
+                  topic={topics.get(row.project)}
+                  isFirst={position === 0}
+                  cleanup={cleanups[row.project]}
+                  onCleanUp={() => void cleanUp(row.project)}
+                />
               )
             }
           </RowsInSight>
         )}
-      </div>
+      </nav>
       <div className="session-viewer__foot">
         <Button tone="quiet" aria-expanded={showRawSql} onClick={toggleRawSql}>
           <Terminal size={16} />
@@ -121,21 +147,29 @@ function ThreadOption(props: {
   thread: StageThreadEntry;
   isSelected: boolean;
   isActive: boolean;
+  /** The Tab key stops at one of them, and the arrow keys go on from there. */
+  isStop: boolean;
   onOpen: () => void;
 }) {
   const { t, language } = useTranslation();
-  const { thread, isSelected, isActive, onOpen } = props;
+  const { thread, isSelected, isActive, isStop, onOpen } = props;
+  const button = useRef<HTMLButtonElement>(null);
   const day = (date: string) => formatProjectDate(date, language) || '—';
   const title =
     deriveThreadTitle(thread) ?? t('settings.memory.session.untitled', { time: day(thread.createdAt) });
+  useEffect(() => {
+    if (!isActive) return;
+    button.current?.scrollIntoView({ block: 'nearest' });
+    // While the user types in the search the focus stays there.
+    if (document.activeElement?.matches('.session-thread')) button.current?.focus();
+  }, [isActive]);
   return (
     <button
-      ref={(row) => void (isActive && row?.scrollIntoView({ block: 'nearest' }))}
+      ref={button}
       type="button"
       className="session-thread"
-      role="option"
-      tabIndex={-1}
-      aria-selected={isSelected}
+      tabIndex={isStop ? 0 : -1}
+      aria-current={isSelected}
       data-active={isActive || undefined}
       title={title}
       onClick={onOpen}
@@ -148,24 +182,22 @@ function ThreadOption(props: {
 }
 
 /** Of a project that is gone what is remembered can go, too. */
-function ProjectRow(props: Extract<ThreadRow, { project: string }> & { topic?: string; isFirst: boolean }) {
+function ProjectRow(
+  props: Extract<ThreadRow, { project: string }> & {
+    topic?: string;
+    isFirst: boolean;
+    cleanup?: Cleanup;
+    onCleanUp: () => void;
+  },
+) {
   const { t } = useTranslation();
-  const { project, count, topic, isFirst } = props;
+  const { project, count, topic, isFirst, onCleanUp } = props;
+  const { isRunning = false, problem } = props.cleanup ?? {};
   const isOrphan = useMemoryStore(
     ({ areProjectIdsKnown, projectIds }) => areProjectIdsKnown && !projectIds.includes(project),
   );
-  const deleteProject = useMemoryStore((state) => state.deleteProject);
   const [isAsking, setAsking] = useState(false);
-  const [isRunning, setRunning] = useState(false);
-  const [problem, setProblem] = useState<string>();
   const text = (key: string, values?: Record<string, string>) => t(`settings.memory.session.${key}`, values);
-
-  async function cleanUp(): Promise<void> {
-    setRunning(true);
-    setProblem(undefined);
-    setProblem(await deleteProject(project));
-    setRunning(false);
-  }
 
   return (
     <div className="session-project" data-first={isFirst || undefined}>
@@ -193,11 +225,7 @@ function ProjectRow(props: Extract<ThreadRow, { project: string }> & { topic?: s
         </Notice>
       )}
       {isAsking && (
-        <CleanupDialog
-          action={text('cleanupOrphan')}
-          onClose={() => setAsking(false)}
-          onConfirm={() => void cleanUp()}
-        >
+        <CleanupDialog action={text('cleanupOrphan')} onClose={() => setAsking(false)} onConfirm={onCleanUp}>
           <p className="tl-dialog__text">{text('cleanupOrphanConfirm', { projectId: project })}</p>
         </CleanupDialog>
       )}

@@ -7,14 +7,14 @@ export interface ToolInvocation {
   output?: unknown;
 }
 
-/** What the agents have stored of a message; a text that is none of theirs stands for itself. */
+/** What the agents have stored of a message; a text that is none of theirs stands for itself, also when it is JSON. */
 export function parseStoredMessageContent(content: string): {
   text: string;
   toolInvocations: ToolInvocation[];
 } {
   const stored = tryParseJson(content);
-  if (stored === undefined) return { text: content, toolInvocations: [] };
   const { parts, toolInvocations } = isPlainObject(stored) ? stored : {};
+  if (!parts && !toolInvocations) return { text: content, toolInvocations: [] };
   const texts = (Array.isArray(parts) ? parts : []).flatMap((part) =>
     isPlainObject(part) && part.type === 'text' ? (textOf(part.text) ?? []) : [],
   );

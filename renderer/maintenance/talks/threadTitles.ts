@@ -1,6 +1,5 @@
 import type { StageThreadEntry } from '../../../bridge';
-import { findStageByStageId, stepIdToStageId } from '../../../common/pipeline';
-import { t } from '../../language';
+import { findAgentId, findStageByAgentId } from '../../../common/pipeline';
 import { stageDisplayInfo } from '../../stores';
 
 const UUID = '[\\da-f]{8}(?:-[\\da-f]{4}){3}-[\\da-f]{12}';
@@ -20,21 +19,36 @@ export function deriveThreadTitle({
   // A chat has the id of its stage for a title.
   if (given) return given === stageId ? stageName(given) : given;
   const agent = AGENT_RESOURCE.exec(resourceId)?.[1];
-  if (agent) return agent;
+  if (agent) return agentName(agent);
   const slash = id.indexOf('/');
   if (slash > 0 && id.slice(0, slash) === resourceId && WHOLE.test(resourceId)) {
-    const piece = id.slice(slash + 1).split('-', 1)[0];
-    if (piece) return `orchestrator · ${piece}`;
+    const steps = id
+      .slice(slash + 1)
+      .split('/')
+      .map(stepName)
+      .filter(Boolean);
+    // The director's own talk has the name of the director already.
+    if (steps.length > 0) return [...new Set([agentName('orchestrator'), ...steps])].join(' · ');
   }
   const stage = STAGE_RESOURCE.exec(resourceId)?.[1];
   if (stage) return stageName(stage);
-  return resourceId.endsWith('_canvas') || id.endsWith('_canvas') ? 'canvas' : undefined;
+  return resourceId.endsWith('_canvas') || id.endsWith('_canvas') ? stageName('canvas') : undefined;
 }
 
-function stageName(id: string): string {
-  if (id === 'canvas') return id;
-  const stage = findStageByStageId(stepIdToStageId(id));
-  return stage ? t(stage.labelKey) : stageDisplayInfo(id).label;
+const stageName = (id: string) => stageDisplayInfo(id).label;
+
+/** Agents are called like the stages that they work on. */
+function agentName(name: string): string {
+  const id = findAgentId(name);
+  const stage = id && findStageByAgentId(id);
+  return stage ? stageName(stage.stageId) : name;
+}
+
+/** Some ids say more behind the stage: "script-2", "topic:safe". */
+function stepName(id: string): string {
+  const [whole = ''] = id.split(':', 1);
+  const [beginning = ''] = whole.split('-', 1);
+  return [whole, beginning].map(stageName).find((name) => name !== whole && name !== beginning) ?? whole;
 }
 
 /** The project that a thread belongs to: the UUID its resource begins with, else what stands before its first "_". */

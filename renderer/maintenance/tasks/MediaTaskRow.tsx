@@ -20,7 +20,7 @@ interface MediaTaskRowProps {
 
 /** A task in one line, which says at once why it failed. A press shows all about it. */
 export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const place = useTaskPlace(task) ?? task.projectId;
   const activeProjectId = useProjectStore((state) => state.activeProject?.id);
   const nodeLabel = useCanvasStore(({ nodes }) => mediaTaskNodeLabel(task, nodes, activeProjectId));
@@ -57,7 +57,7 @@ export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
         <Cell>{t(`mediaTasks.type.${task.queueType}`)}</Cell>
         <Cell>{t(`mediaTasks.source.${task.source}`)}</Cell>
         <Cell>{formatMonthDayTime(task.createdAt)}</Cell>
-        <Cell>{isActiveTask(task) ? '—' : formatElapsed(end - task.createdAt)}</Cell>
+        <Cell>{isActiveTask(task) ? '—' : formatElapsed(end - task.createdAt, language)}</Cell>
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: only keeps the presses of its buttons from the row */}
         <td onClick={(event) => event.stopPropagation()}>
           <TaskActions task={task} onProblem={setProblem} />

@@ -47,7 +47,10 @@ export function MediaTasksView() {
 
   // Whoever comes from a list of all tasks, or from a tool, looks for one that may be of any project or none.
   useEffect(() => {
-    if (location.state?.showsAllProjects) setOneProject(false);
+    if (!location.state?.showsAllProjects) return;
+    setOneProject(false);
+    setFilters(ALL);
+    setPage(0);
   }, [location]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store puts both lists together

@@ -11,7 +11,11 @@ export function TaskDetails({ task }: { task: MediaTaskItem }) {
   const column = (key: string) => t(`mediaTasks.columns.${key}`);
   const medium = mediumOfTask(task);
   const preview = vudeziMeta
-    ? [vudeziMeta.videoName, `${Math.round(vudeziMeta.durationSec)}s`, vudeziMeta.hasBrief && 'brief']
+    ? [
+        vudeziMeta.videoName,
+        t('common.elapsed.seconds', { seconds: Math.round(vudeziMeta.durationSec) }),
+        vudeziMeta.hasBrief && t('mediaTasks.hasBrief'),
+      ]
         .filter(Boolean)
         .join(' · ')
     : task.textPreview;

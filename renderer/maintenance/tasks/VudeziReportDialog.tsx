@@ -14,7 +14,8 @@ export function VudeziReportDialog(props: { title: string; report: VudeziReport;
         </Notice>
       )}
       {hookFrameUrls && hookFrameUrls.length > 0 && (
-        <div className="breakdown-report__frames">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys move it sideways
+        <div className="breakdown-report__frames" tabIndex={0}>
           {hookFrameUrls.map((url) => (
             <Thumbnail key={url} url={url} width={152} alt={t('vudezi.hookFrames')} />
           ))}

@@ -1,4 +1,13 @@
-import { type Canvas, findNewLines, isNodeOf, mapNodes, patchData } from '../../../common/canvas';
+import {
+  type Canvas,
+  type CanvasNode,
+  followShots,
+  isNodeOf,
+  mapNodes,
+  markUnused,
+  patchData,
+  withoutRemovedRows,
+} from '../../../common/canvas';
 import {
   newStoryboardShotId,
   normalizeStoryboardShot,
@@ -18,7 +27,7 @@ export function addShot(nodeId: string): void {
   });
 }
 
-/** With the links that left its row. */
+/** With the links that left its row. What was made for it stays, and says that no film uses it. */
 export function deleteShot(nodeId: string, shotId: string): void {
   useCanvasStore
     .getState()
@@ -35,24 +44,21 @@ export function changeShots(nodeId: string, change: ChangeShots): void {
 
 type ChangeShots = (shots: StoryboardShot[]) => StoryboardShot[];
 
-/** Links that left a row which is gone go too, and a voice that spoke a line follows it. */
+/** Links that left a row which is gone go too, and what says the same as a shot follows it. */
 function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots): Canvas {
   const node = nodes.find(({ id }) => id === nodeId);
   if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
-  const shots = change(node.data.shots);
-  const gone = new Set(
-    node.data.shots.filter((shot) => shots.every(({ id }) => id !== shot.id)).map(({ id }) => `shot-${id}`),
-  );
-  const changed = mapNodes(nodes, (other) =>
-    other === node ? { ...node, data: { ...node.data, shots } } : other,
-  );
-  const lines = findNewLines({ nodes: [node], edges }, { nodes: changed, edges });
-  return {
-    nodes:
-      lines.size === 0 ? changed : mapNodes(changed, (other) => patchData(other, lines.get(other.id) ?? {})),
-    edges:
-      gone.size === 0
-        ? edges
-        : edges.filter(({ source, sourceHandle }) => source !== nodeId || !gone.has(sourceHandle ?? '')),
-  };
+  const board = { ...node, data: { ...node.data, shots: change(node.data.shots) } };
+  const changed = mapNodes(nodes, (other) => (other === node ? board : other));
+  const before = { nodes: [node], edges };
+  const followed = withPatches(changed, followShots(before, { nodes: changed, edges }));
+  const after = { nodes: followed, edges: withoutRemovedRows(edges, before, { nodes: [board] }) };
+  return { ...after, nodes: withPatches(followed, markUnused(before, after)) };
+}
+
+function withPatches(
+  nodes: CanvasNode[],
+  patches: ReadonlyMap<string, Record<string, unknown>>,
+): CanvasNode[] {
+  return patches.size === 0 ? nodes : mapNodes(nodes, (node) => patchData(node, patches.get(node.id) ?? {}));
 }

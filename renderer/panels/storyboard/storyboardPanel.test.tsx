@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type CanvasNodeData, createCanvasEdge, normalizeNodeData } from '../../../common/canvas';
+import { type CanvasNodeData, createCanvasEdge, findUnused, normalizeNodeData } from '../../../common/canvas';
 import { emptyShot } from '../../../common/storyboard';
 import { renderForTest } from '../../renderForTest';
 import { useCanvasNode, useCanvasStore } from '../../stores';
@@ -25,7 +25,10 @@ beforeEach(async () => {
   );
   useCanvasStore.setState({
     loadedProjectId: 'p',
-    nodes: [{ id: 'board', type: 'storyboard', position: { x: 0, y: 0 }, data }],
+    nodes: [
+      { id: 'board', type: 'storyboard', position: { x: 0, y: 0 }, data },
+      { id: 'of-sea', type: 'aiImage', position: { x: 900, y: 0 }, data: { prompt: 'Waves' } },
+    ],
     edges: ['sea', 'fog'].map((id) => createCanvasEdge('board', `of-${id}`, `shot-${id}`)),
     selectedShotId: null,
   });
@@ -43,6 +46,11 @@ test('a shot that is deleted takes its links along, and the others move up', asy
     ['pier', 2],
   ]);
   expect(useCanvasStore.getState().edges.map(({ target }) => target)).toEqual(['of-fog']);
+  const canvas = useCanvasStore.getState();
+  expect([...findUnused(canvas)]).toEqual(['of-sea']);
+  canvas.undo();
+  expect(useCanvasStore.getState().nodes[1]!.data).toEqual({ prompt: 'Waves' });
+  await page.click(page.button('Delete'));
   await page.click(page.button('Add Shot'));
   expect(shots()[2]).toMatchObject({ shotNumber: 3, scene: '', shotType: '', duration: 0 });
 });

@@ -43,7 +43,6 @@ test('a document that is there already is only replaced when the user says so', 
   await page.click(page.button('Researcher'));
   await page.click(page.button('Confirm'));
   await page.click(page.button('Replace'));
-  expect(written()[3]).toMatchObject({ stageId: 'research' });
-  expect(written()[3]).not.toHaveProperty('episodeId');
+  expect(written()[3]).toMatchObject({ stageId: 'research', episodeId: undefined });
   await page.close();
 });

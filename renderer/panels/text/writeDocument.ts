@@ -1,11 +1,10 @@
-import type { PlaceFields } from '../../../common/project';
+import type { ProjectFile } from '../../../common/project';
 import { dataOf } from '../../stores';
 
 /** A document where it lies. */
-export interface Target extends PlaceFields {
+export interface Target extends ProjectFile {
   /** The main process keeps a header in the document of a stage. */
   stageId?: string;
-  path: string;
 }
 
 export async function hasDocument({ stageId: _, ...file }: Target): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { Download, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import type { ProjectAsset } from '../../../common/assets';
+import { type ProjectAsset, toProjectRelativePath } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { AssetDialog } from '../../editors';
 import { useTranslation } from '../../language';
@@ -54,7 +54,8 @@ export function LibraryDialog({ projectId, asset, assets, onShow, onDeleted, onC
         </p>
       ) : (
         <span className="library-dialog__facts tl-one-line" title={path}>
-          <Badge>{assetTypeBadge(asset.type)}</Badge> {formatFileSize(asset.size)} · {date} · {path}
+          <Badge>{assetTypeBadge(asset.type)}</Badge> {formatFileSize(asset.size)} · {date} ·{' '}
+          {toProjectRelativePath(projectId, path)}
         </span>
       )}
       <Steps

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { ProjectAsset } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { placeKey } from '../../../common/project';
 import { listAssets, loadSeriesAnchorAssets, useDoneTasks } from '../../editors';
 import { t } from '../../language';
 import { latestOnly } from '../../stores';
@@ -17,7 +18,7 @@ let last: { place: string; assets: LibraryAssets } | undefined;
 
 /** What a project or an episode holds. The list stays while it is read anew, and when it cannot be read for once. */
 export function useLibraryAssets(projectId: string, episodeId: string | undefined, hasAnchors: boolean) {
-  const place = `${projectId}/${episodeId}/${hasAnchors}`;
+  const place = `${placeKey({ projectId, episodeId })}/${hasAnchors}`;
   const [assets, setAssets] = useState(last?.place === place ? last.assets : undefined);
   const [failure, setFailure] = useState<string>();
   const [begin] = useState(latestOnly);

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { ProjectAsset } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { projectFile } from '../../../common/project';
 import { t } from '../../language';
 import { subtitlePlace } from './subtitlePlace';
 
@@ -30,7 +31,7 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
     set(({ running }) => ({ running: [...running, path], failure: undefined }));
     const place = subtitlePlace(projectId, asset);
     try {
-      const there = await appBridge.file.exists({ projectId, path: place.relativePath });
+      const there = await appBridge.file.exists(projectFile(projectId, place.relativePath));
       // They may have been corrected by hand.
       if (there.success && there.data.exists && !(await mayReplace([place.fileName]))) return;
       const answer = await appBridge.asr.transcribe({

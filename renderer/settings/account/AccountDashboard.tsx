@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
 import { AccountUsageCharts } from './AccountUsageCharts';
 import { AccountUsageSummaryCard } from './AccountUsageSummaryCard';
@@ -9,6 +10,7 @@ import './AccountDashboard.css';
 
 /** What a signed-in user sees of their account. */
 export function AccountDashboard() {
+  const { t } = useTranslation();
   const store = useSettingsStore();
   useEffect(() => {
     void useSettingsStore.getState().fetchNewApiAccountUsage();
@@ -22,6 +24,7 @@ export function AccountDashboard() {
   };
   return (
     <div className="account-dashboard">
+      <h2 className="tl-visually-hidden">{t('account.overview')}</h2>
       <AccountUsageSummaryCard {...usage} />
       <AccountUsageCharts {...usage} />
       <GatewayCredentialCard

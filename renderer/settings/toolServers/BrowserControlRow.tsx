@@ -39,6 +39,7 @@ export function BrowserControlRow({ onConnect, ...listed }: BrowserControlRowPro
     <>
       <ListedServer
         {...listed}
+        title={t('tray.mcpServer.browser')}
         detail={status && describeStatus(t, status)}
         actions={
           <>

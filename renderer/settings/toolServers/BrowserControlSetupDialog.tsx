@@ -70,7 +70,7 @@ export function BrowserControlSetupDialog({ download, onDownload, onClose }: Bro
 function Step({ title, children }: { title: string; children: ReactNode }) {
   return (
     <li>
-      <h4>{title}</h4>
+      <h3>{title}</h3>
       {children}
     </li>
   );

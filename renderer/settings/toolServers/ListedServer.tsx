@@ -13,18 +13,19 @@ export interface ListedServerProps {
 
 /** A server of the settings' list. What the studio knows of a server of its own stands behind the address. */
 export function ListedServer(
-  props: ListedServerProps & { detail?: string; actions?: ReactNode; children?: ReactNode },
+  props: ListedServerProps & { title?: string; detail?: string; actions?: ReactNode; children?: ReactNode },
 ) {
   const { t } = useTranslation();
   const { config, sign, toolCount, leftOut = [], error } = props.server;
   const { name, builtin } = config;
+  const title = props.title ?? name;
   const tools =
     toolCount > 0 && `${toolCount} ${t(toolCount === 1 ? 'settings.mcpTool' : 'settings.mcpTools')}`;
   const address = [addressOf(config), tools, props.detail].filter(Boolean).join(' · ');
   return (
     <ServerRow
       sign={sign}
-      name={name}
+      name={title}
       badge={builtin ? t('settings.builtinBadge') : undefined}
       text={
         <>
@@ -46,7 +47,7 @@ export function ListedServer(
           )}
         </>
       }
-      control={<Switch label={name} checked={config.enabled !== false} onChange={props.onSwitch} />}
+      control={<Switch label={title} checked={config.enabled !== false} onChange={props.onSwitch} />}
       lastWords={error}
     >
       {props.children}

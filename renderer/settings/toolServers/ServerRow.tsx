@@ -49,11 +49,20 @@ export function ServerRow(props: ServerRowProps) {
   );
 }
 
+/** Of many last words, the very last say most. */
+function showEnd(box: HTMLElement | null): void {
+  if (box) box.scrollTop = box.scrollHeight;
+}
+
 /** What a program wrote. It scrolls, also by keyboard. */
 export function Lines({ isPlain, children }: { isPlain?: boolean; children: ReactNode }) {
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a box that scrolls must be reached by keyboard
-    <pre className={joinClassNames('server__words', isPlain && 'server__words--plain')} tabIndex={0}>
+    <pre
+      ref={isPlain ? undefined : showEnd}
+      className={joinClassNames('server__words', isPlain && 'server__words--plain')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a box that scrolls must be reached by keyboard
+      tabIndex={0}
+    >
       {children}
     </pre>
   );

@@ -105,7 +105,7 @@ test('the card of the browser shows its server, and leads through the set-up whe
       <Navigate to="/settings" state={{ openBrowserTutorial: true }} />
     </>,
   );
-  const card = () => document.querySelector('[aria-label="browser-control"]')?.textContent;
+  const card = () => document.querySelector('[aria-label="Browser Control"]')?.textContent;
   expect(document.querySelector('[role="dialog"] code')?.textContent).toBe('a1b2');
   await page.click(page.button('Download extension ZIP'));
   expect(document.querySelector('[role="dialog"] [role="alert"]')?.textContent).toBe('no archive');

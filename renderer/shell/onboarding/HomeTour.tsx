@@ -1,8 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
-import { useNavigate } from 'react-router';
+import { useGoHome } from '../../home';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
 import { Button } from '../../widgets';
 import { HOME_TOUR_CARDS, measureTourTarget, placeTourPanel, type TourSpot } from './homeTour';
 import { OnboardingHeader, panelProps } from './OnboardingHeader';
@@ -25,15 +24,12 @@ export function HomeTour({ onDone, onSkip }: HomeTourProps) {
   const spots = useTourSpots(index);
   const panel = useRef<HTMLDivElement>(null);
   const maskId = useId();
-  const navigate = useNavigate();
+  const goHome = useGoHome();
   const card = HOME_TOUR_CARDS[index];
   const isLast = index === HOME_TOUR_CARDS.length - 1;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, since an open project hides the home page
-  useEffect(() => {
-    useProjectStore.getState().closeProject();
-    navigate('/');
-  }, []);
+  useEffect(goHome, []);
 
   useLayoutEffect(() => {
     if (!panel.current) return;

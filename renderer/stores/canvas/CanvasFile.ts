@@ -5,7 +5,7 @@ import {
   readOpenCanvas,
   serializeCanvasDocument,
 } from '../../../common/canvas';
-import type { PlaceFields } from '../../../common/project';
+import type { NamedPlace } from '../../../common/project';
 import { t } from '../../language';
 import { dataOf } from '../dataOf';
 
@@ -45,7 +45,7 @@ export class CanvasFile {
   /** What has been heard of the file since the last request went out: its answer may be older. */
   private heard: NodeChange[] = [];
 
-  constructor(readonly place: PlaceFields) {}
+  constructor(readonly place: NamedPlace) {}
 
   /** Answers also whether there is a file. Throws when it cannot be read, or holds no canvas. */
   async read(): Promise<{ hasFile: boolean; news?: CanvasNews }> {

@@ -4,6 +4,7 @@ import {
   assetNodeData,
   type Canvas,
   canvasNodeId,
+  layOutShots,
   syncDirectorFromStoryboard,
 } from '../../../common/canvas';
 import type { AddVerbs, StoreAccess } from './canvasFacts';
@@ -55,6 +56,7 @@ export function createAddVerbs({ get, set }: StoreAccess, editCanvas: Edit): Add
       if (loadedProjectId)
         patchNodeData(nodeId, assetNodeData(loadedProjectId, { name, path, type: 'image' }));
     },
+    layOutShots: (shots) => edit((canvas) => layOutShots(canvas, shots, newCanvasNodeId)),
     fillDirector(storyboardId) {
       let directorId: string | undefined;
       edit((canvas) => {

@@ -8,6 +8,7 @@ import type {
   NodeStyle,
   OrderOptions,
   Point,
+  ShotKey,
 } from '../../../common/canvas';
 import type { CanvasLayout } from '../../../common/canvas/layout';
 import type { AiMusicDraft, RunningEnhancements } from '../../../common/generation';
@@ -113,6 +114,8 @@ export interface AddVerbs {
   ): void;
   /** Has an "image" node show another file. */
   showAsset(nodeId: string, asset: Pick<ProjectAsset, 'name' | 'path'>): void;
+  /** Gives these shots the nodes that the shots beside them have; the view follows. */
+  layOutShots(shots: readonly ShotKey[]): void;
   /** Lays the shots on the timeline of the director that the storyboard feeds, a new one if need be; answers its id. */
   fillDirector(storyboardId: string): string | undefined;
 }

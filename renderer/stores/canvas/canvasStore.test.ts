@@ -3,8 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
 import { createCanvasEdge, patchData, readOpenCanvas, serializeCanvasDocument } from '../../../common/canvas';
 import { applyCanvasLayout } from '../../../common/canvas/layout';
+import type { ProjectRecord } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
+import { useChatSessionStore } from '../chat/useChatSessionStore';
+import { startAssetGeneration } from '../pipeline/startAssetGeneration';
+import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { useSettingsStore } from '../settings/useSettingsStore';
 import { inTurn } from './CanvasFile';
@@ -119,6 +123,27 @@ test('edits are saved by themselves, and a save that fails is tried again', asyn
   await vi.advanceTimersByTimeAsync(2500);
   expect(canvas().isDirty).toBe(false);
   expect(storedNodes().map(({ data }) => data.prompt)).toEqual(['typed', 'later']);
+});
+
+test.each<
+  ['zeravuraru:lint' | 'workflow:startVideoProductionGenerate' | 'chat:enqueueOrchestratorRun', () => unknown]
+>([
+  ['zeravuraru:lint', () => usePipelineStore.getState().lintZeravuraruProject('p')],
+  ['workflow:startVideoProductionGenerate', () => startAssetGeneration({ scope: 'single', projectId: 'p' })],
+  ['chat:enqueueOrchestratorRun', () => useChatSessionStore.getState().sendOrchestratorMessage()],
+])('at a press, %s finds what was typed last', async (channel, press) => {
+  await canvas().loadCanvas('p');
+  useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+  useChatSessionStore.setState({ projectId: 'p', draftInput: 'Go on' });
+  canvas().patchNodeData('a', { prompt: 'typed last' });
+  let found = '';
+  const answer = () => {
+    found = file;
+    return ipcFail('enough');
+  };
+  bridge.answer({ [channel]: answer });
+  await Promise.resolve(press()).catch(() => undefined);
+  expect(found).toContain('typed last');
 });
 
 test('a page that ends sends what it holds at once, on top of the save that is under way', async () => {

@@ -264,7 +264,7 @@ export function createFileVerbs(
       set({ ...NO_CANVAS, loading: false, saving: false, saveStatus: 'idle' });
       const unsaved = [...left].find(([own]) => isOf(own));
       if (unsaved) return resume(...unsaved);
-      const own = new CanvasFile({ projectId, ...(episodeId && { episodeId }) });
+      const own = new CanvasFile({ projectId, episodeId });
       open(own);
       await load(own);
     },

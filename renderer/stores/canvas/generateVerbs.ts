@@ -6,7 +6,7 @@ import {
   NodeOrderRefused,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
-import type { PlaceFields } from '../../../common/project';
+import { nodeKey, type PlaceFields } from '../../../common/project';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
@@ -17,9 +17,6 @@ import { createOrderHelpers, sendNodeOrder } from './orderHelpers';
 import { untouchedFields } from './untouchedFields';
 
 type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
-
-const keyOf = ({ projectId, episodeId }: PlaceFields, nodeId: string) =>
-  [projectId, episodeId, nodeId].join(':');
 
 /**
  * A node is marked before anything else, so that a second press finds it at work, and saved before its order goes out:
@@ -69,7 +66,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       const begun = begin(nodeId);
       if (!begun) return false;
       const { node, kind, canvas, place } = begun;
-      const key = keyOf(place, nodeId);
+      const key = nodeKey({ ...place, nodeId });
       ordering.add(key);
       try {
         const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
@@ -118,7 +115,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       }
     },
   };
-  const isOrdering = (place: PlaceFields, nodeId: string) => ordering.has(keyOf(place, nodeId));
+  const isOrdering = (place: PlaceFields, nodeId: string) => ordering.has(nodeKey({ ...place, nodeId }));
   return { verbs, isOrdering };
 }
 

@@ -35,14 +35,16 @@ export const useCanvasStore = create<CanvasStore>()((set, get, store) => {
   };
 });
 
-const byId = new WeakMap<readonly CanvasNode[], Map<string, CanvasNode>>();
+const places = new Map<string, number>();
 
-/** One look through the list for all who ask about it. */
+/** Many ask for each step of a drag, which makes a new list; but nodes keep their places in it. */
 export function findCanvasNode(nodes: readonly CanvasNode[], nodeId: string | null): CanvasNode | undefined {
   if (nodeId === null) return undefined;
-  const known = byId.get(nodes) ?? new Map(nodes.map((node) => [node.id, node]));
-  byId.set(nodes, known);
-  return known.get(nodeId);
+  const known = nodes[places.get(nodeId) ?? 0];
+  if (known?.id === nodeId) return known;
+  const place = nodes.findIndex(({ id }) => id === nodeId);
+  places.set(nodeId, place);
+  return nodes[place];
 }
 
 /** A node of the open canvas; the component is drawn anew only when that node changes. */

@@ -69,6 +69,12 @@ function hasCanvas({ parts = [] }: ChatMessage, episodeId: string): boolean {
   });
 }
 
+/** Whether the last reply was broken off before it was done. */
+export function selectIsBrokenOff(chat: ChatActivity): boolean {
+  const last = chat.orchestratorMessages.at(-1);
+  return last?.role === 'assistant' && last.isInterrupted === true;
+}
+
 export function selectActiveSubAgentMessages(chat: ChatActivity): ChatMessage[] {
   return chat.subAgentMessages[chat.activeSubAgentStageId] ?? NO_MESSAGES;
 }

@@ -157,14 +157,13 @@ test('a refused answer brings its question back with the reason, unless nobody a
 
 test('an answer that takes long clears only its own question', async () => {
   await chat().initForProject('p');
-  let arrive = () => {};
-  bridge.answer({
-    'chat:toolApprovalResponse': () => new Promise((resolve) => (arrive = () => resolve(accepted))),
-  });
+  let arrive = (_: typeof accepted) => {};
+  const answer = new Promise<typeof accepted>((resolve) => (arrive = resolve));
+  bridge.answer({ 'chat:toolApprovalResponse': () => answer });
   bridge.send('chat:toolApprovalRequest', approval('a'));
   const answered = chat().respondToApproval('topic', true);
   bridge.send('chat:toolApprovalRequest', approval('b'));
-  arrive();
+  arrive(accepted);
   await answered;
   expect(chat().pendingApprovals.topic?.toolCallId).toBe('b');
 });

@@ -2,6 +2,7 @@ import type { AnswerOf, AskOf } from '../../../bridge';
 import type { PendingGate, ProjectRunState } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { findStageByStageId } from '../../../common/pipeline';
+import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import {
@@ -132,6 +133,8 @@ export function createQuestions(
     remove(question);
     let refusal: string;
     try {
+      // Whoever goes on after the answer may read it.
+      await saveOpenCanvas().catch(() => undefined);
       const result = await send();
       if (result.success) return true;
       refusal = result.error;

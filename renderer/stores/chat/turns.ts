@@ -1,5 +1,7 @@
 import type { ChatMessage, ContextUsageRequest } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
+import { episodeOf, placeAtWork } from '../../../common/project';
+import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveProjectChatModel } from '../settings/modelChoice';
@@ -69,8 +71,12 @@ export function createTurns(
     const { activeSkills = [] } = user;
     let failure: string;
     try {
+      // The canvas tells by itself when it cannot be saved; the talk goes on.
+      await saveOpenCanvas().catch(() => undefined);
+      const isStopped = get().projectId === projectId && get().activeOrchestratorStreamId !== streamId;
       const answer = await appBridge.chat.enqueueOrchestratorRun({
         projectId,
+        episodeId: episodeOf(placeAtWork(project)),
         projectTopic: project.topic,
         projectType: project.projectType,
         publishPlatform: project.publishPlatform,
@@ -84,6 +90,7 @@ export function createTurns(
         mentionedAgentIds: mentionedAgentIds.length > 0 ? [...mentionedAgentIds] : undefined,
         model: resolveProjectChatModel(project) || undefined,
       });
+      if (isStopped && answer.success) void appBridge.chat.abortStream({ projectId, streamId });
       if (get().projectId !== projectId) return undefined;
       if (answer.success) {
         set({ isSendingOrchestrator: false });

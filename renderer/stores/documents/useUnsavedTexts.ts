@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import type { MarkdownDocumentList, PlaceFields } from '../../../common/project';
+import { type MarkdownDocumentList, type PlaceFields, placeKey } from '../../../common/project';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 
 interface UnsavedTexts {
@@ -45,5 +45,5 @@ export function isEpisodeUnsaved(keys: readonly string[], projectId: string, epi
 
 /** Names the text of a project's or an episode's file. */
 export function textKey(file: PlaceFields & { path: string }): string {
-  return [file.projectId, file.episodeId ?? '', file.path].join('/');
+  return `${placeKey(file)}/${file.path}`;
 }

@@ -32,6 +32,8 @@ export interface SpanArea {
   spanCleanupEstimateError: string | null;
   spanCleanupLoading: boolean;
   spanCleanupError: string | null;
+  /** What these two tell of. */
+  spanCleanupRequest: SpanCleanupRequest | null;
   spanBrowseExpanded: boolean;
   /** Empty lists those of all projects. */
   spanBrowseProjectId: string;
@@ -72,6 +74,7 @@ export const spanArea: MemorySlice<SpanArea> = (set, get) => ({
   spanCleanupEstimateError: null,
   spanCleanupLoading: false,
   spanCleanupError: null,
+  spanCleanupRequest: null,
   spanBrowseExpanded: false,
   spanBrowseProjectId: '',
   spanProjectsExpanded: false,
@@ -127,7 +130,7 @@ export const spanArea: MemorySlice<SpanArea> = (set, get) => ({
     if (get().spanCleanupEstimateError) set({ spanCleanupEstimate: null });
   },
   async cleanupSpans(request) {
-    set({ spanCleanupLoading: true, spanCleanupError: null });
+    set({ spanCleanupLoading: true, spanCleanupError: null, spanCleanupRequest: request });
     try {
       const result = dataOf(await appBridge.memory.cleanupSpans(request), 'Failed to cleanup spans');
       void get().loadStorageBreakdown({ force: true });

@@ -136,6 +136,10 @@ export const threadArea: MemorySlice<ThreadArea> = (set, get) => ({
       threads: without(threads, projectId),
       sessions: without(sessions, projectId),
     }));
+    // What the storage view has shown is wrong by now.
+    const { storageBreakdown, orphanDataStats } = get();
+    if (storageBreakdown) void get().loadStorageBreakdown({ force: true });
+    if (orphanDataStats) void get().loadOrphanDataStats({ force: true });
     await get().loadAll();
     await get().loadSessionThreads();
     const { sessionThreads, selectedSessionThreadId } = get();

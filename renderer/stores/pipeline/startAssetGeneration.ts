@@ -1,5 +1,6 @@
 import { type Place, placeFields } from '../../../common/project';
 import { t } from '../../language';
+import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import { usePipelineStore } from './usePipelineStore';
@@ -7,6 +8,7 @@ import { useWorkflowRunStore } from './useWorkflowRunStore';
 
 /** Has everything on a canvas made, and shows the run. Fails with the reason for the user. */
 export async function startAssetGeneration(place: Place): Promise<void> {
+  await saveOpenCanvas();
   const answer = await appBridge.workflow.startVideoProductionGenerate(placeFields(place));
   if (!answer.success) throw new Error(answer.error || t('chat.canvasReady.startFailed'));
   await showRun(place.projectId, answer.runId);
@@ -14,6 +16,7 @@ export async function startAssetGeneration(place: Place): Promise<void> {
 
 /** Lets a run go on that was stopped, or that the program's end has cut off. Fails with the reason for the user. */
 export async function resumeAssetGeneration(projectId: string, runId: string): Promise<void> {
+  await saveOpenCanvas();
   const answer = await appBridge.workflow.resume(runId);
   if (!answer.success) throw new Error(answer.error || t('chat.canvasReady.startFailed'));
   await showRun(projectId, runId);

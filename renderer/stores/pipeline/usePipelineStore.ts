@@ -5,6 +5,7 @@ import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { belongsTo, type Place } from '../../../common/project';
 import type { WorkflowRunStatus, WorkflowRunSummary } from '../../../common/workflow';
 import { t } from '../../language';
+import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { placeOnScreen } from '../projects/place';
@@ -42,6 +43,7 @@ interface Pipeline {
   cancelPipeline(projectId: string): Promise<PipelineStatus>;
   cancelRunningWorkflows(projectId: string): Promise<void>;
 
+  /** The first step to a rendering: whether the cut is behind its canvas shows by then. */
   lintZeravuraruProject(projectId: string, episodeId?: string): Promise<ZeravuraruLintResult>;
   /** In a window of its own. */
   openZeravuraruStudio(projectId: string, episodeId?: string): Promise<void>;
@@ -122,6 +124,7 @@ export const usePipelineStore = create<Pipeline>()(
         },
 
         async lintZeravuraruProject(projectId, episodeId) {
+          await saveOpenCanvas();
           const answer = await appBridge.zeravuraru.lint({ projectId, episodeId });
           return dataOf(answer, 'ZeravUraru lint failed');
         },

@@ -44,6 +44,8 @@ export interface ProjectStoreFacts {
   activeProject: ProjectRecord | null;
   visualSpec: VisualSpec | null;
   projectList: ProjectRecord[];
+  /** The list is an old one and the next is on its way: until it comes nobody knows the order. */
+  isListAwaited: boolean;
   /** Asks the chat panel to prepare (or send) a prompt for a stage. */
   chatActionTrigger: ChatActionTrigger | null;
   chatStageContext: StageContext | null;
@@ -95,6 +97,7 @@ export const INITIAL_FACTS: ProjectStoreFacts = {
   activeProject: null,
   visualSpec: null,
   projectList: [],
+  isListAwaited: true,
   chatActionTrigger: null,
   chatStageContext: null,
   accountLoggedIn: false,

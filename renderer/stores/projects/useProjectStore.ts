@@ -66,6 +66,14 @@ interface Verbs {
   extractSubtitlesFromMedia(path: string): Promise<unknown>;
 }
 
+const NO_PROJECT = {
+  activeProject: null,
+  visualSpec: null,
+  editingStage: null,
+  openedFile: null,
+  chatStageContext: null,
+} satisfies Partial<ProjectStoreFacts>;
+
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 const beginBannerRequest = latestOnly();
@@ -159,9 +167,15 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
 
         async loadProjects() {
           const isLatest = beginListRequest();
-          const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
-          if (isLatest()) set({ projectList });
-          return projectList;
+          try {
+            const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
+            if (isLatest()) set({ projectList, isListAwaited: false });
+            return projectList;
+          } catch (error) {
+            // The old one is better than none.
+            if (isLatest()) set({ isListAwaited: false });
+            throw error;
+          }
         },
         async createProject(request) {
           const { pipelineKind = 'video', projectType = 'general' } = request;
@@ -180,7 +194,7 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
             console.error('[AppShell] Failed to delete project memory:', error);
           }
           const wasOpen = get().activeProject?.id === id;
-          if (wasOpen) get().closeProject();
+          if (wasOpen) set({ ...NO_PROJECT, isListAwaited: true });
           set(({ projectList }) => ({ projectList: projectList.filter((project) => project.id !== id) }));
           await reloadProjects();
           return wasOpen;
@@ -207,12 +221,17 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           const visualSpec = await readVisualSpec(projectId);
           const project = withFirstEpisode(opened);
           // What was opened in another project is no file of this one.
-          if (get().activeProject?.id !== project.id) set({ openedFile: null, editingStage: null });
+          if (get().activeProject?.id !== project.id)
+            set({ openedFile: null, editingStage: null, chatStageContext: null });
           set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
           return project;
         },
-        closeProject: () =>
-          set({ activeProject: null, visualSpec: null, editingStage: null, openedFile: null }),
+        closeProject() {
+          if (!get().activeProject) return set(NO_PROJECT);
+          // The work on it has changed its place in the list.
+          set({ ...NO_PROJECT, isListAwaited: true });
+          void reloadProjects();
+        },
         async renameProject(id, projectId, topic) {
           const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
           if (!answer.success) throw new Error(answer.error || 'Failed to rename project');

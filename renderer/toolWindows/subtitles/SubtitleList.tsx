@@ -1,5 +1,13 @@
 import { Pause, Play } from 'lucide-react';
-import { type KeyboardEvent, memo, useCallback, useEffect, useRef, useState } from 'react';
+import {
+  type HTMLAttributes,
+  type KeyboardEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { formatCueTime, type SubtitleCue } from '../../../common/subtitles';
 import { useTranslation } from '../../language';
 import { Input, RowsInSight } from '../../widgets';
@@ -7,6 +15,7 @@ import { useAsrToolStore } from './useAsrToolStore';
 import type { CuePlayer } from './useCuePlayer';
 
 const ROW_HEIGHT = 35;
+const rowId = (cueId: string) => `cue-${cueId}`;
 
 /** The cues in the order in which they were heard. Up and down choose one, Enter opens its text. */
 export function SubtitleList({ player }: { player: CuePlayer }) {
@@ -50,16 +59,18 @@ export function SubtitleList({ player }: { player: CuePlayer }) {
   }
 
   return (
+    // biome-ignore lint/a11y/useSemanticElements: see `Cell`
     <div
       ref={list}
       className="cue-list"
-      role="listbox"
+      role="grid"
       aria-label={t('subtitles.title')}
+      aria-activedescendant={selectedId && rowId(selectedId)}
       tabIndex={0}
       onKeyDown={press}
       onFocus={({ target }) => {
         // A row may be scrolled away, and the keys with it.
-        if (target.getAttribute('role') === 'option') list.current?.focus({ preventScroll: true });
+        if (target.getAttribute('role') === 'row') list.current?.focus({ preventScroll: true });
       }}
     >
       <RowsInSight
@@ -103,38 +114,55 @@ const CueRow = memo(function CueRow(props: CueRowProps) {
   const playLabel = t(isPlaying ? 'subtitles.pause' : 'subtitles.playCue');
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list takes the keys
+    // biome-ignore lint/a11y/useSemanticElements: see `Cell`
     <div
       className="cue"
+      id={rowId(id)}
       data-id={id}
-      role="option"
+      role="row"
       tabIndex={-1}
       aria-selected={isSelected}
       data-heard={isHeard || undefined}
       onClick={() => useAsrToolStore.getState().selectSubtitle(id)}
     >
-      <span>{index}</span>
-      <time>
-        {formatCueTime(start)} → {formatCueTime(end)}
-      </time>
-      <button
-        type="button"
-        title={playLabel}
-        aria-label={playLabel}
-        onClick={(event) => {
-          event.stopPropagation();
-          onPlay(id);
-        }}
-      >
-        {isPlaying ? <Pause size={14} /> : <Play size={14} />}
-      </button>
+      <Cell>{index}</Cell>
+      <Cell>
+        <time>
+          {formatCueTime(start)} → {formatCueTime(end)}
+        </time>
+      </Cell>
+      <Cell>
+        <button
+          type="button"
+          title={playLabel}
+          aria-label={playLabel}
+          onClick={(event) => {
+            event.stopPropagation();
+            onPlay(id);
+          }}
+        >
+          {isPlaying ? <Pause size={14} /> : <Play size={14} />}
+        </button>
+      </Cell>
       {isEdited ? (
-        <CueEditor id={id} text={text} onClosed={onEditorClosed} />
+        <Cell>
+          <CueEditor id={id} text={text} onClosed={onEditorClosed} />
+        </Cell>
       ) : (
-        <p onDoubleClick={() => onEdit(id)}>{text}</p>
+        <Cell className="cue__text" onDoubleClick={() => onEdit(id)}>
+          {text}
+        </Cell>
       )}
     </div>
   );
 });
+
+/** The list has the focus, whichever row is chosen. */
+function Cell(props: HTMLAttributes<HTMLDivElement>) {
+  // biome-ignore lint/a11y/useSemanticElements: a list of which only a part is drawn makes no table
+  // biome-ignore lint/a11y/useFocusableInteractive: see above
+  return <div role="gridcell" {...props} />;
+}
 
 interface CueEditorProps {
   id: string;

@@ -42,6 +42,8 @@ export function SubtitleWaveform({ wave, player }: SubtitleWaveformProps) {
       cursorWidth: 2,
       ...coloursOf(container),
     });
+    // The arrow keys scroll it.
+    surfer.getWrapper().parentElement!.tabIndex = 0;
     const { moveSubtitle, selectSubtitle } = useAsrToolStore.getState();
     const regions = new CueRegions(surfer, { onMove: moveSubtitle, onSelect: selectSubtitle });
     setView({ surfer, regions });

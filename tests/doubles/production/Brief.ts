@@ -24,3 +24,15 @@ export const CHANGE = '- 按要求：';
 export function listChanges(text: string): string[] {
   return text.split('\n').flatMap((line) => (line.startsWith(CHANGE) ? line.slice(CHANGE.length) : []));
 }
+
+const REPLACEMENTS = [
+  /把\s*[“"「]?(.+?)[”"」]?\s*(?:改成|换成|改为)\s*[“"「]?([^”"」，。]+)/,
+  /\b(?:change|replace)\s+[“"](.+?)[”"]\s+(?:to|into|with|by)\s+[“"]([^”"]+)/i,
+  /\b(?:change|replace)\s+(.+?)\s+(?:to|into|with|by)\s+([^.,]+)/i,
+];
+
+/** What a change wants in place of what, when it says so. */
+export function replacementOf(wish: string): { from: string; to: string } | undefined {
+  const [, from, to] = REPLACEMENTS.map((pattern) => pattern.exec(wish)).find(Boolean) ?? [];
+  return from && to ? { from, to } : undefined;
+}

@@ -14,11 +14,15 @@ export function orderAssets(talk: Talk): ChatReply {
   if (orders.length > 0) {
     const refused = orders.filter(({ answer }) => answer.success !== true);
     const reasons = refused.map(({ arguments: given, answer }) => `\n- ${given.nodeId}：${answer.error}`);
-    return say(`已提交 ${orders.length - refused.length} 个素材，正在生成。${reasons.join('')}`);
+    const count = orders.length - refused.length;
+    const told = talk.inWords(`已提交 ${count} 个素材，正在生成。`, `${count} media are ordered.`);
+    return say(told + reasons.join(''));
   }
   const open = [...talk.wish.matchAll(/^- (\w+) (\S+) \(/gm)];
   const toolCalls = open.flatMap(([, type = '', nodeId]) =>
     TOOLS[type] ? { name: TOOLS[type], arguments: { nodeId } } : [],
   );
-  return toolCalls.length > 0 ? { toolCalls } : say('画布上没有待生成的素材。');
+  return toolCalls.length > 0
+    ? { toolCalls }
+    : say(talk.inWords('画布上没有待生成的素材。', 'Nothing on the canvas waits to be made.'));
 }

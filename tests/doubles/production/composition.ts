@@ -108,7 +108,7 @@ function pageOf({ cuts, width, height, title, music, end, seconds }: Film): stri
       .shade { background: linear-gradient(transparent 55%, rgb(6 8 18 / 0.55)); }
       .caption-group { position: absolute; left: ${isUpright ? 48 : 0}px; right: ${isUpright ? 190 : 0}px; bottom: ${isUpright ? 392 : 84}px; text-align: ${isUpright ? 'left' : 'center'}; }
       .caption-text { font-size: ${isUpright ? 60 : 42}px; font-weight: 500; line-height: 1.35; text-shadow: 0 2px 16px rgb(0 0 0 / 0.6); }
-      .end { display: flex; flex-direction: column; align-items: center; justify-content: center; gap: 28px; background: #0b0d16; }
+      .end { display: flex; flex-direction: column; align-items: center; justify-content: center; gap: 28px; box-sizing: border-box; padding: 0 48px; text-align: center; background: #0b0d16; }
       .end strong { font-size: ${isUpright ? 76 : 84}px; font-weight: 900; letter-spacing: 0.06em; }
       .end i { width: 120px; height: 4px; border-radius: 2px; background: #ffd98a; }
     </style>

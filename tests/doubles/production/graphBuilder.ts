@@ -13,7 +13,9 @@ export function buildGraph(talk: Talk): ChatReply {
     (name) => folder + name,
   );
   const write = talk.last(/_canvas_json$/);
-  if (write?.answer.success) return say(`画布已写好：${write.answer.message}。`);
+  if (write?.answer.success) {
+    return say(talk.inWords(`画布已写好：${write.answer.message}。`, 'The canvas is written and saved.'));
+  }
   const tries = talk.calls.filter(({ name }) => name === write?.name).length;
   if (write && tries > 1)
     return say(`画布没有写成：${write.answer.message} ${write.answer.errorSummary ?? ''}`);
@@ -47,7 +49,14 @@ export function buildGraph(talk: Talk): ChatReply {
       'prompt' in Object.fromEntries(fields) && before.status === 'done' ? { status: 'idle' } : {};
     return [{ op: 'updateNode', nodeId: id, data: { ...Object.fromEntries(fields), ...status } }];
   });
-  if (changed.length === 0) return say('画布和现在的方案一致，没有需要改的地方。');
+  if (changed.length === 0) {
+    return say(
+      talk.inWords(
+        '画布和现在的方案一致，没有需要改的地方。',
+        'The canvas fits the plan: nothing has to be changed.',
+      ),
+    );
+  }
   return use('patch_canvas_json', { operations: changed });
 }
 

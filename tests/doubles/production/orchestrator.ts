@@ -18,7 +18,7 @@ const EDITS =
   /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4|\b(edit|editing|cut|captions?|subtitles?|timeline|music|export|render)\b/i;
 const RENDERS = /合成|导出|渲染|\b(export|render)\b/i;
 const CHANGES =
-  /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充|\b(change|replace|rewrite|redo|update|add|remove|shorter|longer)\b/i;
+  /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充|\b(change|replace|rewrite|redo|update|add|remove|shorter|longer|make (it|them))\b/i;
 const DECKS = /PPT|幻灯片|演示文稿|\b(slides|slide deck)\b/i;
 /** The files that follow a changed one are wanted anew, too. */
 const UPDATES_REST = /同步|一并|\bupdate (the )?(others|rest)\b/i;
@@ -62,9 +62,12 @@ export function direct(talk: Talk): ChatReply {
   if (isChange) {
     // "Bring the others up to date" goes on where the last change has stopped.
     const stale =
-      UPDATES_REST.test(wish) && /([\w.-]+)\S* (?:还是按旧版本|still follows)/.exec(talk.before)?.[1];
+      UPDATES_REST.test(wish) &&
+      (/([\w.-]+)\S* (?:还是按旧版本|still follows)/.exec(talk.before)?.[1] ??
+        /，([\w.-]+)\S* 仍基于它的旧版本/.exec(talk.state)?.[1]);
     const owner = PLAN_PRIMITIVES.find((key) => FILES[key] === stale);
-    return delegate(talk, owner ?? OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
+    if (owner) return delegate(talk, owner, 'incremental');
+    return delegate(talk, OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
   }
   const missing = /缺少文件: ([\w.-]+)/.exec(talk.state)?.[1];
   const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);

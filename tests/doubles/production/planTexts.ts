@@ -1,8 +1,10 @@
-import { type Brief, CHANGE } from './Brief';
+import { type Brief, CHANGE, replacementOf } from './Brief';
 import { paceOf, showsSpeaker, tellStory } from './story';
 import { readTable, writeTable } from './tables';
 
 // The four documents of a plan. Each is made from the one before it, so a change to one reaches all that follow.
+
+const LENGTH = /\d+[\s-]*(?:秒|sec)/i;
 
 const changesOf = ({ changes }: Brief) => changes.map((change) => CHANGE + change).join('\n');
 
@@ -49,7 +51,7 @@ export function writeScript(brief: Brief): string {
   const { subject } = brief;
   const beats = tellStory(subject, brief.isDrama);
   const wishes = [...brief.changes].reverse();
-  const length = wishes.find((wish) => /\d+[\s-]*(?:秒|sec)/i.test(wish));
+  const length = wishes.find((wish) => LENGTH.test(wish));
   const [kept] = readTable(brief.before, '段落', '时长');
   const pace = length || !kept ? paceOf(length ?? brief.wish, beats.length) : Number.parseInt(kept.时长!, 10);
   const rows = beats.map((beat, at) => ({
@@ -186,11 +188,17 @@ const SOUNDS: [word: RegExp, prompt: string][] = [
 
 export function writePrompts(brief: Brief): string {
   const storyboard = brief.read('storyboard.md');
-  const wishes = brief.changes.length > 0 ? `。${brief.changes.join('。')}` : '';
+  const plan = storyboard.split('\n').filter((line) => !line.startsWith(CHANGE));
+  // A line that was replaced to the letter changes no picture.
+  const isDone = (wish: string) => {
+    const { to } = replacementOf(wish) ?? {};
+    return to !== undefined && !LENGTH.test(wish) && plan.some((line) => line.includes(to));
+  };
+  const wishes = brief.changes.filter((wish) => !isDone(wish)).map((wish) => `。${wish}`);
   const [width, height] = brief.size.split('x');
   const entries = readTable(storyboard, 'Shot ID', 'Visual Action').map((shot) => {
     const id = shot['Shot ID']!;
-    const look = `${shot['Framing & Camera']!.split('，')[0]}，${shot['Visual Action']}；剪影风格，大块的颜色，柔和的光${wishes}`;
+    const look = `${shot['Framing & Camera']!.split('，')[0]}，${shot['Visual Action']}；剪影风格，大块的颜色，柔和的光${wishes.join('')}`;
     const label = `Shot ${id.slice(1)}`;
     const sound = SOUNDS.find(([word]) => word.test(shot.sfx!))?.[1];
     const picture = `#### Shot ${id} — aiImage

@@ -1,5 +1,5 @@
 import type { ChatReply } from '../gateway';
-import { type Brief, CHANGE, listChanges } from './Brief';
+import { type Brief, CHANGE, listChanges, replacementOf } from './Brief';
 import { titleOf, writePrompts, writeResearch, writeScript, writeStoryboard } from './planTexts';
 import { writeSeries } from './series';
 import { readFiles, say, type Talk, use } from './Talk';
@@ -34,7 +34,8 @@ export function plan(key: string, talk: Talk): ChatReply {
     return use('web_search', { query: talk.field('项目主题') || talk.wish.slice(0, 60) });
   }
   const committed = talk.last('commit_plan_artifact');
-  if (committed?.answer.success === true) return say(`${file} 已完成并保存。`);
+  if (committed?.answer.success === true)
+    return say(talk.inWords(`${file} 已完成并保存。`, `${file} is written and saved.`));
   const own = pathOf(talk, file);
   const known = committed || isThere(talk) ? [own] : [];
   const needed = [...known, ...reads.map((name) => pathOf(talk, name))];
@@ -72,15 +73,10 @@ function shaOf(talk: Talk, path: string): string | undefined {
   return read?.answer.sha256 as string | undefined;
 }
 
-const REPLACEMENTS = [
-  /把\s*[“"「]?(.+?)[”"」]?\s*(?:改成|换成|改为)\s*[“"「]?([^”"」，。]+)/,
-  /\b(?:change|replace)\s+[“"]?(.+?)[”"]?\s+(?:to|into|with|by)\s+[“"]?([^”".,]+)/i,
-];
-
 /** "把 A 改成 B" is done to the letter; other wishes stand in the file, and the pictures follow them. */
 function withReplacements(text: string, changes: string[]): string {
   return changes.reduce((changed, wish) => {
-    const [, from, to] = REPLACEMENTS.map((pattern) => pattern.exec(wish)).find(Boolean) ?? [];
+    const { from, to } = replacementOf(wish) ?? {};
     if (!from || !to) return changed;
     const lines = changed
       .split('\n')

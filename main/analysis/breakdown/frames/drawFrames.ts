@@ -1,7 +1,8 @@
-import { mkdir, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sampledTime } from '../../../../common/analysis';
 import { VUDEZI_FRAME_JPEG_QUALITY } from '../../../../common/breakdown';
+import { makeFolder } from '../../../../platform/files';
 import { runFfmpeg } from '../../../media';
 
 export interface VudeziFrame {
@@ -23,7 +24,7 @@ const HOOK_FRAMES_A_SECOND = 2;
 
 /** `interval` are the seconds between two frames. The folder is made here. */
 export async function planFrames(folder: string, interval: number, name = 'frame'): Promise<FrameDrawing> {
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   const quality = ['-q:v', String(VUDEZI_FRAME_JPEG_QUALITY)];
   return {
     filter: `fps=1/${interval}`,

@@ -1,3 +1,4 @@
+import type { WordChange } from '../../../../common/canvas';
 import type {
   DelegationPayload,
   PhaseMilestone,
@@ -56,8 +57,12 @@ export interface BegunDelegation {
   agentKey: string;
   /** Hash of the step's file when the agent began, if the file was good then. */
   goodFileHash?: string;
+  /** The canvas when its agent began, and what the user had changed on it. */
+  canvas?: { nodes: unknown[]; userWords: WordChange[] };
   /** Of an editor: remembers that the cut holds what the canvas held when he began. */
   keepCut?(): Promise<void>;
+  /** Of an editor: the film's page when he began. */
+  page?: string;
 }
 
 /** How a finished step came to be changed in this run. */

@@ -1,10 +1,11 @@
-import { summarizeShots } from '../../../../common/canvas';
+import { compareWords, findUnused, readWords, summarizeShots } from '../../../../common/canvas';
+import type { CanvasChange } from '../../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../../common/pipeline';
 import type { PlanPrimitiveId } from '../../../../common/storyboard';
 import type { PlaceFile } from '../../../projects';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
-import { type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import { type BegunDelegation, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { buildStageApprovedFeedback, buildStageRevisionFeedback } from './texts';
 
 const MARKDOWN_PREVIEW = 4_000;
@@ -19,6 +20,7 @@ export async function askForStageApproval(
   key: PlanPrimitiveId,
   file: PlaceFile & { content?: string },
   runId: string,
+  canvasBefore?: BegunDelegation['canvas'],
 ): Promise<{ outcome: 'approve' | 'revise' | 'cancelled'; feedback: string } | undefined> {
   if (await readProjectAutoApprove(run.projectId)) return undefined;
   const stage = findStageByAgentId(normalizeAgentId(key));
@@ -33,7 +35,7 @@ export async function askForStageApproval(
     fileName: relativePath,
     filePath: absolutePath,
     byteSize: Buffer.byteLength(content),
-    ...describeContent(key, content),
+    ...describeContent(key, content, canvasBefore),
   };
   const answer = await run.approveStage(request).catch(() => undefined);
   const wish = answer?.feedback?.trim();
@@ -51,7 +53,7 @@ export async function askForStageApproval(
   };
 }
 
-function describeContent(key: PlanPrimitiveId, content: string) {
+function describeContent(key: PlanPrimitiveId, content: string, before: BegunDelegation['canvas']) {
   if (key !== 'assetGraphBuilder') {
     return { preview: content.slice(0, MARKDOWN_PREVIEW), previewFormat: 'markdown' as const };
   }
@@ -63,5 +65,20 @@ function describeContent(key: PlanPrimitiveId, content: string) {
   const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
   const preview = `节点 ${nodeCount} · 边 ${edgeCount}\n\n${content.slice(0, CANVAS_PREVIEW)}`;
   const { nodes, edges } = canvas;
-  return { preview, previewFormat, nodeCount, edgeCount, shots: summarizeShots({ nodes, edges }) };
+  const shots = summarizeShots({ nodes, edges });
+  const changes = before && listChanges(before, { nodes, edges });
+  return { preview, previewFormat, nodeCount, edgeCount, shots, ...(changes?.length && { changes }) };
+}
+
+function listChanges(
+  before: NonNullable<BegunDelegation['canvas']>,
+  canvas: { nodes: unknown; edges: unknown },
+): CanvasChange[] {
+  const keyOf = ({ nodeId, shotId, field }: CanvasChange) => JSON.stringify([nodeId, shotId, field]);
+  const own = new Set(before.userWords.map(keyOf));
+  const unused = findUnused(canvas);
+  return compareWords(readWords(before.nodes), readWords(canvas.nodes)).flatMap((change) => {
+    if (unused.has(change.nodeId)) return [];
+    return own.has(keyOf(change)) ? { ...change, isByUser: true } : change;
+  });
 }

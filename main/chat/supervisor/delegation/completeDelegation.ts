@@ -4,8 +4,6 @@ import { messageOf } from '../../../../common/errors';
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
-import { readTextIfThere } from '../../../../platform/files';
-import { fileOf, findPlace } from '../../../projects';
 import { translateMain } from '../../../requests';
 import {
   checkEditDelegationProof,
@@ -16,6 +14,7 @@ import {
 import { explainCutText } from '../../explainCut';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
+import { readFilmPage } from './readFilmPage';
 import { FILM_UNCHANGED, RUN_STOPPED } from './texts';
 
 const TRANSIENT = /ECONNREFUSED|ENOTFOUND|timeout|rate.?limit|429|503|temporary|network/i;
@@ -65,15 +64,18 @@ async function judge(
   if (key === 'videoEditor') {
     const proof = selectDelegationProof({ preferred, toolResults });
     const check = checkEditDelegationProof({ proof, text, toolNames: listSuccessfulToolNames(toolResults) });
-    if (!check.ok) {
-      if (!proof && report.end === 'whole' && (await hasCut(run))) {
+    const page = await readFilmPage(run);
+    // Some tools change the page without a proof, and the page itself is the best one.
+    const isEdited = check.ok || (begun.page !== undefined && page !== undefined && page !== begun.page);
+    if (!isEdited) {
+      if (!proof && report.end === 'whole' && page !== undefined && !isUntouchedComposition(page)) {
         await begun.keepCut?.();
         run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
         return { outcome: 'success', text, feedback: FILM_UNCHANGED };
       }
       const told = translateMain('chatRuns.nothingEdited');
       run.showMilestone(buildErrorMilestone(agentKey, told));
-      return failed(told, check.reason);
+      return failed(told, check.ok ? undefined : check.reason);
     }
     await begun.keepCut?.();
   } else if (!selectArtifactWriteProof({ preferred, toolResults })) {
@@ -86,13 +88,6 @@ async function judge(
   }
   run.showMilestone(buildCompleteMilestone(agentKey));
   return { outcome: 'success', text };
-}
-
-/** Whether there is a film page that an editor may leave as it is. */
-async function hasCut({ projectId, episodeId }: DelegationRun): Promise<boolean> {
-  const page = fileOf(await findPlace(projectId, episodeId), 'index.html').absolutePath;
-  const text = await readTextIfThere(page).catch(() => undefined);
-  return text !== undefined && !isUntouchedComposition(text);
 }
 
 function describeFailure(agentKey: string, message: string): string {

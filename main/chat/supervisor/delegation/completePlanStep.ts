@@ -15,6 +15,7 @@ import {
   sha256Of,
   verifyArtifactWriteProof,
 } from '../../../tools';
+import { describeNextPress } from '../describeFilm';
 import { keepPlanOrigin } from '../planOrigins';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { askForStageApproval } from './askForStageApproval';
@@ -177,11 +178,11 @@ function isUntouched({ goodFileHash }: BegunDelegation, { content }: PlanFile): 
 }
 
 /** The agent found nothing to do. Once it is sent back for a change that the user wants. */
-function leaveUnchanged(
+async function leaveUnchanged(
   run: DelegationRun,
   key: PlanPrimitiveId,
   { relativePath, content = '', episodeId }: PlanFile,
-): DelegationVerdict {
+): Promise<DelegationVerdict> {
   const changes = changesOf(run, key);
   run.retries.delete(key);
   if (changes.isWanted && isInChain(run, key)) {
@@ -191,6 +192,9 @@ function leaveUnchanged(
     run.showMilestone(buildErrorMilestone(key, feedback));
     return failed(feedback);
   }
+  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
+  const place = run.episodeId ?? episodeId;
+  await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged: true }).catch(console.warn);
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
   run.showMilestone({ ...buildFileMilestone(key, content, episodeId), isUnchanged: true });
   const feedback = buildUnchangedFeedback(relativePath);
@@ -199,7 +203,7 @@ function leaveUnchanged(
 
 async function succeed(
   run: DelegationRun,
-  { key, report, text }: FinishedStep,
+  { key, begun, report, text }: FinishedStep,
   proof: ArtifactWriteProof,
   file: PlanFile,
 ): Promise<DelegationVerdict> {
@@ -228,7 +232,7 @@ async function succeed(
   const canvasReport = isCanvas ? await checkCanvas(run) : '';
   // While the user reads what it has written, the agent is not at work any more.
   await run.bridge.close(report.toolCallId);
-  const answer = await askForStageApproval(run, key, file, report.runId);
+  const answer = await askForStageApproval(run, key, file, report.runId, begun.canvas);
   if (isCanvas && !answer) run.summaryDue = true;
   const later = plan.settledAfter(key).flatMap((step) => getPlanArtifactSpec(step)?.fileName ?? []);
   const isDone = answer?.outcome !== 'revise';
@@ -240,6 +244,7 @@ async function succeed(
     isCanvas && describeCanvas(content),
     canvasReport,
     isDone && isCanvas && CANVAS_UPDATED_GUIDANCE,
+    isDone && isCanvas && (await describeNextPress(run.projectId, run.episodeId).catch(() => undefined)),
   ]
     .filter(Boolean)
     .join('\n\n');

@@ -1,3 +1,4 @@
+import { parseCanvasDocument, readOpenCanvas } from '../../../../common/canvas';
 import { buildRunningMilestone } from '../../../../common/chat';
 import { messageOf } from '../../../../common/errors';
 import { MAX_DELEGATIONS_PER_RUN, SUB_AGENT_MAX_STEPS, toSubAgentKey } from '../../../../common/pipeline';
@@ -8,6 +9,7 @@ import {
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationHooks } from '../../../../platform/agents';
+import { listUserWords, outlineCanvas } from '../../../canvas';
 import { beginCut } from '../../../compositions';
 import {
   findPlace,
@@ -17,15 +19,18 @@ import {
   validatePlanArtifactOnDisk,
 } from '../../../projects';
 import { sha256Of } from '../../../tools';
+import { describeUserWords } from '../planOrigins';
 import { hasAdaptationReceipt } from '../runContext';
 import { buildProjectFacts } from './buildProjectFacts';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import { readFilmPage } from './readFilmPage';
 import {
   ADAPTATION_GATE,
   buildDelegationRetryPrompt,
   buildIncrementalBlock,
   buildPlanOrderGateMessage,
   buildWholeSeriesRefusal,
+  KEEP_USER_WORDS,
   RUN_STOPPED,
 } from './texts';
 
@@ -58,14 +63,39 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   run.isOnHold = false;
 
   const { content, isGood } = facts;
-  const keepCut =
-    key === 'videoEditor' ? await beginCut(await findPlace(run.projectId, run.episodeId)) : undefined;
+  const film = key === 'videoEditor' && {
+    keepCut: await beginCut(await findPlace(run.projectId, run.episodeId)),
+    page: await readFilmPage(run),
+  };
+  const canvas = key === 'assetGraphBuilder' ? parseCanvasDocument(content ?? '') : undefined;
+  const userWords = canvas && (await listUserWords(run.projectId, run.episodeId).catch(() => []));
   beginDelegation(run, request, {
     ...(isGood && content && { goodFileHash: sha256Of(content) }),
-    ...(keepCut && { keepCut }),
+    ...(canvas && userWords && { canvas: { nodes: canvas.nodes, userWords } }),
+    ...film,
   });
   const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
-  return { proceed: true, maxSteps, prompt: prompt + (await buildProjectFacts(run)) };
+  const own = step && isInChain(run, step) && (await describeUserWords(run.projectId, run.episodeId));
+  return {
+    proceed: true,
+    maxSteps,
+    prompt: [
+      prompt + (await buildProjectFacts(run)),
+      own && `${own}\n${KEEP_USER_WORDS}`,
+      film && (await outlineOf(run).catch(() => undefined)),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
+  };
+}
+
+/** For an editor, who works from the media of the canvas. */
+async function outlineOf({ projectId, episodeId }: DelegationRun): Promise<string | undefined> {
+  const { content } = await readPlanArtifact(projectId, 'canvas.json', { episodeIdHint: episodeId });
+  return (
+    content &&
+    `画布现状（按镜头，含素材地址；没写到的才读 canvas.json）：\n${outlineCanvas(readOpenCanvas(content))}`
+  );
 }
 
 /** Whether the order of planning holds for the step in this run. */
@@ -106,7 +136,7 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
   }
   const isRedone = MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
   return isGood && !isRedone
-    ? { prompt: prompt + buildIncrementalBlock(fileName), maxSteps: INCREMENTAL_MAX_STEPS }
+    ? { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS }
     : { ...whole, prompt: prompt + outputFormat };
 }
 
@@ -130,7 +160,12 @@ function enterChain(run: DelegationRun, step: PlanPrimitiveId, prompt: string): 
   }
   if (!verdict.allowed) {
     if (verdict.reason === 'plan chain complete') run.summaryDue = true;
-    return buildPlanOrderGateMessage(step, verdict, plan.isSettled(step));
+    const isOld = plan.stage(step).status === 'baseline_validated';
+    return buildPlanOrderGateMessage(
+      step,
+      verdict,
+      plan.isSettled(step) ? (isOld ? 'before' : 'now') : undefined,
+    );
   }
   try {
     plan.markStarted(step);

@@ -1,6 +1,7 @@
 import { countNodes, nodeDisplayLabel, readOpenCanvas } from '../../../../common/canvas';
 import { isPlanPrimitive, type PlanPrimitiveId } from '../../../../common/storyboard';
-import { TOOL_IDS } from '../../../tools';
+import { outlineCanvas } from '../../../canvas';
+import { sha256Of, TOOL_IDS } from '../../../tools';
 import type { CanStartResult } from '../PlanCoordinator';
 
 // What the orchestrator and its agents are told while a run plans. All of it is read by models only.
@@ -34,11 +35,16 @@ export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
 export function buildPlanOrderGateMessage(
   key: PlanPrimitiveId,
   refusal: Extract<CanStartResult, { allowed: false }>,
-  isSettled: boolean,
+  /** Whether the step is done, by this run or an earlier one. */
+  settled?: 'now' | 'before',
 ): string {
   const { reason, expectedPrimitive: expected } = refusal;
   const gate = '规划委派顺序门禁：';
-  if (isSettled && (reason === 'out of order' || reason === 'already settled')) {
+  // The user has come back to a finished plan: he wants a change, and no summary.
+  if (settled === 'before' && reason === 'plan chain complete') {
+    return `${gate}规划链已完成，${key} 也是。用户这次要求改它时，请重新委派，并在 prompt 中写明 ${MODE_WORDS}；否则不要委派，直接回答用户。`;
+  }
+  if (settled && (reason === 'out of order' || reason === 'already settled')) {
     return `${gate}${key} 已完成。如需按用户要求修改，请重新委派并在 prompt 中写明 ${MODE_WORDS}；否则请继续委派 ${expected}。`;
   }
   switch (reason) {
@@ -59,16 +65,42 @@ export function buildPlanOrderGateMessage(
   }
 }
 
-/** For a step whose file is good already. */
-export function buildIncrementalBlock(fileName: string): string {
-  return [
-    '',
-    '[系统提示]',
-    `已检测到 ${fileName} 已存在且有效。`,
+/** As much as one reading of a file answers. */
+const LONGEST_TEXT = 20_000;
+
+/** For a step whose file is good already: what it holds, so that the agent can begin with the change. */
+export function buildIncrementalBlock(fileName: string, content: string): string {
+  const begin = ['', '[系统提示]', `已检测到 ${fileName} 已存在且有效。`];
+  const end = '- 聊天回复保持精简，以「3-8 条要点」的摘要收尾，供界面展示。';
+  if (fileName === 'canvas.json') {
+    return [
+      ...begin,
+      `- 只改被点名的内容，用 ${TOOL_IDS.patchCanvasJson} 按 id 修改；新增节点才用 ${TOOL_IDS.writeCanvasJson} 追加。其余节点不要重写。`,
+      '- 分镜某一行改了台词或时长，它的旁白和视频节点会跟着改；改了画面，它的图片和视频节点的提示词要一起改。',
+      end,
+      '',
+      '画布现状（节点 id 都在这里；要看某个提示词的原文才读 canvas.json）：',
+      outlineCanvas(readOpenCanvas(content)),
+    ].join('\n');
+  }
+  const rules = [
     '- 只改被点名的内容，其余逐字保留。写入工具会替换整个文件，所以提交的必须是改好后的完整正文，不能只交改动的部分。',
-    '- 聊天回复保持精简，以「3-8 条要点」的摘要收尾，供界面展示。',
+    end,
+  ];
+  if (content.length > LONGEST_TEXT) return [...begin, ...rules].join('\n');
+  return [
+    ...begin,
+    ...rules,
+    `- 它的全文在下面，不必再读；提交时 expectedSha256 写 "${sha256Of(content)}"。`,
+    '',
+    `===== ${fileName} =====`,
+    content.trimEnd(),
+    `===== ${fileName} 完 =====`,
   ].join('\n');
 }
+
+export const KEEP_USER_WORDS =
+  '以用户改过的内容为准：写文件时用它，不要改回去。只有用户这次要求改它时才改，并在用户的文字上改。';
 
 const SAVED_CONTENT_LIMIT = 8_000;
 
@@ -130,7 +162,7 @@ export const CANVAS_UPDATED_GUIDANCE = [
   '请用上面的统计向用户总结画布变更，不要读取 canvas.json。',
   '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental）。',
   '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，编排 agent 不得自行 patch 或写入画布。',
-  '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成。',
+  '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成（按钮现在的名字见下面）。',
 ].join('');
 
 export function buildStageApprovedFeedback(key: string): string {
@@ -176,7 +208,8 @@ export function buildStaleFilesNotice(
   }
   return [
     stale,
-    '用户希望一并更新时，请按上述顺序逐个委派对应 sub agent（prompt 写明 mode: incremental）；否则请在回复中说明这一点，并主动提出可以同步更新。',
+    '用户要的是影片的改动时，不用再问：按上述顺序委派受影响的 sub agent（prompt 写明 mode: incremental 和改了什么），一直更新到画布；这次改动不涉及的文件跳过。',
+    '他只要改这份文件时，在回复中说明这一点，并主动提出可以同步更新。',
   ].join('');
 }
 

@@ -1,6 +1,7 @@
 import type { AskOf, SpanCleanupEstimate, SpanCleanupRequest, SpanCleanupResult } from '../../../../bridge';
 import { AGENT_TABLES } from '../../../../platform/agents';
 import { type Database, deleteRows } from '../../../../platform/database';
+import { createdBefore } from '../../storage/createdBefore';
 import { deleteAndCompact } from '../../storage/memoryDbFiles';
 import { countSpans, measureSpanText, type SpanCondition } from './measureSpanText';
 import { spansOfProject } from './spanProjects';
@@ -53,7 +54,7 @@ function conditionOf(request: SpanCleanupRequest): SpanCondition {
     return spansOfProject(request.projectId);
   }
   if (!isNumberOfDays(request?.daysAgo)) throw new Error('daysAgo is required for beforeDays cleanup');
-  const old = { sql: "createdAt < datetime('now', ?)", args: [`-${request.daysAgo} days`] };
+  const old = createdBefore(request.daysAgo);
   if (!request.projectId) return old;
   const ofProject = spansOfProject(request.projectId);
   return { sql: `${old.sql} AND ${ofProject.sql}`, args: [...old.args, ...ofProject.args] };

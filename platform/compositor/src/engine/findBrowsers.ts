@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { listBrowserPlaces } from '../../../desktop/browser/findBrowser.js';
+import { homeFolder } from '../../../files/homeFolder.js';
 import { assetsFolder } from '../assets';
 
 /** Those that can draw frames on command come first. */
@@ -35,7 +35,7 @@ export function findBrowsers(environment: NodeJS.ProcessEnv = process.env): stri
 
 /** Where the browser driver's own installer puts the program that draws on command. */
 function driverDownloads(): string[] {
-  return foldersIn(join(homedir(), '.cache', 'puppeteer', 'chrome-headless-shell')).flatMap(foldersIn);
+  return foldersIn(join(homeFolder(), '.cache', 'puppeteer', 'chrome-headless-shell')).flatMap(foldersIn);
 }
 
 function foldersIn(folder: string): string[] {

@@ -1,5 +1,6 @@
-import { mkdir, statfs } from 'node:fs/promises';
+import { statfs } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { makeFolder } from '../../../files';
 import { gsapFiles } from '../assets';
 import { type Composition, filmable } from '../composition/Composition';
 import { readPageFacts } from '../composition/readPageFacts';
@@ -43,7 +44,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
     options.folder,
     options.output ?? join('renders', defaultName(composition, options)),
   );
-  await mkdir(dirname(output), { recursive: true }).catch(failWith('The film has no place'));
+  await makeFolder(dirname(output)).catch(failWith('The film has no place'));
   await removeLeftovers(output);
   await Promise.all([
     needSpace(dirname(output), 20e6),

@@ -45,6 +45,7 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
       toolName: result.toolName ?? '',
       query: call && textOf(recordOf(call).query),
       found: Array.isArray(results) ? results.length : 0,
+      isFailed: hasFailed(result),
     };
   });
   const total = rows.reduce((sum, { found }) => sum + found, 0);
@@ -54,10 +55,13 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
   const line = total > 0 ? t('chat.activity.research', { calls, results }) : calls;
   return {
     line: keywords > 0 ? `${line} · ${t('chat.activity.keywords', { count: keywords })}` : line,
-    rows: rows.map(({ toolName, query, found }) => ({
-      text: [toolName, query].filter(Boolean).join(' · '),
-      detail: found > 0 ? t('chat.activity.results', { count: found }) : undefined,
-    })),
+    rows: rows.map(({ toolName, query, found, isFailed }) => {
+      const told = found > 0 ? t('chat.activity.results', { count: found }) : undefined;
+      return {
+        text: [toolName, query].filter(Boolean).join(' · '),
+        detail: isFailed ? t('chat.delegation.statusError') : told,
+      };
+    }),
   };
 }
 

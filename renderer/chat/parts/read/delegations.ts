@@ -23,6 +23,8 @@ function firstStep({ steps }: Record<string, unknown>): Record<string, unknown> 
 }
 
 const BRIEF_LENGTH = 160;
+/** What only the program and the agents read, where a brief begins with it. */
+const MARKS = /^(?:(?:mode|projectId|episodeId)\s*[:：]\s*[\w-]+[\s。.,，;；]*)+/i;
 
 /** What the agent was asked, in one line. */
 export function readBrief(call: MessagePart): string {
@@ -30,7 +32,8 @@ export function readBrief(call: MessagePart): string {
   const asked = [record.prompt, record.message, firstStep(record).prompt].find(
     (text) => typeof text === 'string',
   );
-  const line = (typeof asked === 'string' ? asked : call.content).replace(/\s+/g, ' ').trim();
+  const text = (typeof asked === 'string' ? asked : call.content).trim();
+  const line = (text.replace(MARKS, '') || text).replace(/\s+/g, ' ');
   if (line === '{}') return '';
   return line.length > BRIEF_LENGTH ? `${line.slice(0, BRIEF_LENGTH)}…` : line;
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { MessagePart } from '../../../../common/chat';
 import { truncateText } from '../../../../common/json';
+import { summarizeResearch } from './activity';
 import { splitCreativeChoices } from './canvasChoices';
 import { readBrief } from './delegations';
 import { readMessage, toolAtWork } from './readMessage';
@@ -111,13 +112,18 @@ test('how a call ended decides, then the answer’s own word, and no words in a 
     ...result('mcp_web_read', content),
     end,
   });
-  const states = [
+  const parts = [
     ended('The upload failed: not found', 'complete'),
     ended({ ok: false }, 'complete'),
     ended({ text: 'fine' }, 'error'),
     ended({ declined: true }, 'declined'),
-  ].map((part) => readMessage([call('mcp_web_read'), part], { isStreaming: true }).calls[0]!.state);
+  ];
+  const states = parts.map(
+    (part) => readMessage([call('mcp_web_read'), part], { isStreaming: true }).calls[0]!.state,
+  );
   expect(states).toEqual(['complete', 'error', 'error', 'stopped']);
+  const { rows } = summarizeResearch(parts.map((part) => ({ result: part })));
+  expect(rows.map(({ detail }) => detail)).toEqual([undefined, 'Failed', 'Failed', undefined]);
 });
 
 test('a file that a tool server has written has the name that it was asked for', () => {
@@ -231,6 +237,7 @@ test('a brief is one line', () => {
     `查一查 ${'船'.repeat(156)}…`,
   );
   expect(readBrief(call('dispatch_workflow', { steps: [{ prompt: '写文章' }] }))).toBe('写文章');
+  expect(readBrief(call('agent-viralWriter', { prompt: 'mode: incremental。改短。' }))).toBe('改短。');
   expect(readBrief(call('agent-researcher'))).toBe('');
 });
 

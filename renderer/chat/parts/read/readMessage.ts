@@ -226,6 +226,8 @@ function readDelegations(
     const isMade = own.result !== undefined || milestones.some(({ status }) => status === 'complete');
     let { state } = own;
     if (state === 'complete' && failed) state = 'error';
+    // One that was sent back once, and had nothing to change after all.
+    else if (state === 'error' && milestones.at(-1)?.isUnchanged) state = 'complete';
     // The end of a run closes all its calls, also the one it has broken off.
     else if (state === 'complete' && isCutOff && !isMade) state = 'stopped';
     const reason =

@@ -61,8 +61,10 @@ export function isToolResultFailure(content: string, toolName?: string): boolean
 
 /** Why a tool has failed, in its own words. */
 export function failureText(part: MessagePart): string {
-  const { error, message, failureReason } = recordOf(part);
-  const said = [error, message, failureReason].find((text) => typeof text === 'string' && text.trim());
+  const { error, message, failureReason, text: ofAgent } = recordOf(part);
+  const said = [error, message, failureReason, ofAgent].find(
+    (text) => typeof text === 'string' && text.trim(),
+  );
   return typeof said === 'string' ? said : unwrapText(part.content);
 }
 

@@ -22,6 +22,15 @@ interface Shown {
   hasMore: boolean;
 }
 
+type Imports = Readonly<Record<string, StockImportStatus>>;
+
+/** A picture and a film may have one number. */
+const keyOf = (tab: StockMediaTab, { id }: StockMediaResult) => `${tab}:${id}`;
+
+function onlyUnderWay(imports: Imports): Imports {
+  return Object.fromEntries(Object.entries(imports).filter(([, status]) => status === 'downloading'));
+}
+
 const FALLBACKS = { giphy: 'assets.giphy.noResults', pexels: 'assets.pexels.searchFailed' } as const;
 
 /**
@@ -36,7 +45,7 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
   const shown = held?.tab === tab ? held : undefined;
   const [isLoading, setLoading] = useState(true);
   const [failure, setFailure] = useState<string>();
-  const [imports, setImports] = useState<Readonly<Record<string, StockImportStatus>>>({});
+  const [imports, setImports] = useState<Imports>({});
 
   async function load(keyword: string, page: number): Promise<void> {
     const isLatest = begin();
@@ -52,7 +61,8 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
         items: mergeStockResults((page > 1 && before?.items) || [], items),
         ...facts,
       }));
-      if (page === 1) setImports({});
+      // What is still being taken stays marked: a second press would take it twice.
+      if (page === 1) setImports(onlyUnderWay);
     } catch (error) {
       if (!isLatest()) return;
       setFailure(messageOf(error, t(FALLBACKS[tab === 'giphy' ? 'giphy' : 'pexels'])));
@@ -64,7 +74,8 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
 
   /** Puts one into the project. Again, it takes the place of what came before. */
   async function take(result: StockMediaResult): Promise<void> {
-    const tell = (status: StockImportStatus) => setImports((others) => ({ ...others, [result.id]: status }));
+    const tell = (status: StockImportStatus) =>
+      setImports((others) => ({ ...others, [keyOf(tab, result)]: status }));
     tell('downloading');
     try {
       await importStockMediaItem(projectId, toStockMediaItem(tab, result));
@@ -86,7 +97,7 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
       if (shown?.hasMore && !isLoading) void load(shown.keyword, shown.page + 1);
     },
     take: (result: StockMediaResult) => void take(result),
-    statusOf: ({ id }: StockMediaResult): StockImportStatus => imports[id] ?? 'idle',
+    statusOf: (result: StockMediaResult): StockImportStatus => imports[keyOf(tab, result)] ?? 'idle',
   };
 }
 

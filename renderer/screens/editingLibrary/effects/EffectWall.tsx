@@ -28,7 +28,7 @@ export function EffectWall({ packs, opened, onOpen }: EffectWallProps) {
     getScrollElement: () => column,
     estimateSize: () => rowHeight,
     gap: ROW_GAP,
-    overscan: 3,
+    overscan: 2,
     isScrollingResetDelay: 100,
     enabled: width > 0,
   });

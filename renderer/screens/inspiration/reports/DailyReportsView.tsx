@@ -4,7 +4,6 @@ import { explainFeedError } from '../../../../common/feeds';
 import {
   type DailyReportSummary,
   DEFAULT_SUMMARY_CONFIG,
-  DEFAULT_SUMMARY_PROMPT,
   type ScheduledTask,
 } from '../../../../common/schedule';
 import { useTranslation } from '../../../language';
@@ -78,7 +77,7 @@ export function DailyReportsView() {
       {edited && (
         <ScheduledSummaryTaskDialog
           task={edited === 'new' ? undefined : edited}
-          defaultPrompt={DEFAULT_SUMMARY_PROMPT}
+          defaultPrompt={t('inspiration.dailyReports.prompt')}
           defaultConfig={DEFAULT_SUMMARY_CONFIG}
           onClose={() => setEdited(undefined)}
           onSaved={() => setEdited(undefined)}

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { SHORT_DRAMA_GENRES, shortDramaGenreLabelKey } from '../../../../common/createProject';
 import type { ProjectRecord } from '../../../../common/project';
 import { isSeriesWorkspace, resolveCharacterProfile } from '../../../../common/series';
 import { AddEpisodeDialog } from '../../../frame';
@@ -40,15 +41,18 @@ function Overview({ project }: { project: ProjectRecord }) {
   const { generateMissingCharacterAnchors, generateMissingLocationAnchors } = useSeriesStore.getState();
   const [isAdding, setAdding] = useState(false);
   const loadError = facts.charactersError ?? facts.locationsError;
+  // The user's own genre has but one name.
+  const offered = SHORT_DRAMA_GENRES.find(
+    (genre) => genre !== 'custom' && genre === shortDramaProfile?.genrePlaybookId,
+  );
+  const genreName = offered ? t(shortDramaGenreLabelKey(offered)) : shortDramaProfile?.genre;
 
   return (
     <SeriesPage
       title={t('series.overview.title')}
       facts={[
         t('series.overview.episodeCount', { count: episodes.length }),
-        ...(isDrama && shortDramaProfile?.genre
-          ? [`${t('shortDrama.overview.genre')}: ${shortDramaProfile.genre}`]
-          : []),
+        ...(isDrama && genreName ? [`${t('shortDrama.overview.genre')}: ${genreName}`] : []),
       ]}
       actions={
         <Button onClick={() => setAdding(true)}>

@@ -27,6 +27,7 @@ const AGENT_LABEL_KEYS: Record<string, string> = {
   'text-generator': 'agents.textGenerator',
   'video-vudezi-batch': 'agents.videoVudeziBatch',
   'video-vudezi-synthesis': 'agents.videoVudeziSynthesis',
+  'video-vudezi-brief': 'agents.videoVudeziBrief',
   'image-reverse-prompt': 'agents.imageReversePrompt',
 };
 

@@ -1,0 +1,121 @@
+import { isPlainObject, textOf } from '../../json';
+import {
+  collectCanvasEdges,
+  collectCanvasNodes,
+  collectStoryboardShots,
+  followLinks,
+  type GraphEdge,
+  type GraphNode,
+  indexById,
+  targetsOf,
+} from '../canvasGraph';
+import { spokenWords, VOICE_TYPES } from './followShots';
+import { isAiNodeType } from './kinds';
+
+interface Graph {
+  nodes: unknown;
+  edges?: unknown;
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+/**
+ * The nodes that were made for shots which are gone, and that nothing else uses. They stay on the canvas, because they
+ * may be paid for; no film takes them, and nobody orders them unasked. One that is linked to a shot again is in use.
+ */
+export function findUnused(canvas: Graph): ReadonlySet<string> {
+  const nodes = collectCanvasNodes(canvas.nodes);
+  const marked = nodes.filter(({ data }) => textOf(data?.removedShot)).map(({ id }) => id);
+  return marked.length === 0 ? NONE : findIdle(marked, nodes, collectCanvasEdges(canvas.edges));
+}
+
+/** After shots were removed: the links without those that left their rows. */
+export function withoutRemovedRows<Edge>(edges: Edge[], before: Graph, after: Graph): Edge[] {
+  const gone = findRemovedShots(collectCanvasNodes(before.nodes), collectCanvasNodes(after.nodes));
+  const isLoose = (edge: Edge) =>
+    collectCanvasEdges([edge]).some(({ source, sourceHandle }) =>
+      gone.some(({ board, id }) => board === source && sourceHandle === `shot-${id}`),
+    );
+  return gone.length === 0 ? edges : edges.filter((edge) => !isLoose(edge));
+}
+
+/** After shots were removed: what the nodes take that were made for them alone, by node. */
+export function markUnused(before: Graph, after: Graph): ReadonlyMap<string, { removedShot: string }> {
+  const nodes = collectCanvasNodes(after.nodes);
+  const gone = findRemovedShots(collectCanvasNodes(before.nodes), nodes);
+  if (gone.length === 0) return new Map();
+  const links = collectCanvasEdges(before.edges);
+  const made = new Set(nodes.filter(({ type }) => isAiNodeType(type)).map(({ id }) => id));
+  const marks = new Map<string, { removedShot: string }>();
+  const mark = (ids: Iterable<string>, removedShot: string) => {
+    for (const id of ids) if (made.has(id) && !marks.has(id)) marks.set(id, { removedShot });
+  };
+  const voices = findLooseVoices(nodes, links);
+  const targets = targetsOf(links);
+  for (const { board, id, line } of gone) {
+    const row = links.filter(({ source, sourceHandle }) => source === board && sourceHandle === `shot-${id}`);
+    mark(followLinks([...row.map(({ target }) => target), ...(voices.get(line) ?? [])], targets), id);
+  }
+  // So was the picture of somebody who was seen in these shots alone.
+  const uses = new Map<string, string[]>();
+  for (const { source, target } of links) {
+    if (made.has(target)) uses.set(source, [...(uses.get(source) ?? []), target]);
+  }
+  for (let size = -1; size !== marks.size; ) {
+    size = marks.size;
+    for (const [id, users] of uses) {
+      if (users.every((user) => marks.has(user))) mark([id], marks.get(users[0]!)!.removedShot);
+    }
+  }
+  const idle = findIdle([...marks.keys()], nodes, collectCanvasEdges(after.edges));
+  return new Map([...marks].filter(([id]) => idle.has(id)));
+}
+
+function findRemovedShots(before: GraphNode[], after: GraphNode[]) {
+  const now = indexById(after);
+  return before.flatMap((board) => {
+    const left = now.get(board.id)?.data?.shots;
+    const shots = board.data?.shots;
+    if (!Array.isArray(shots) || !Array.isArray(left) || shots === left) return [];
+    const ids = new Set(left.map((shot) => (isPlainObject(shot) ? shot.id : undefined)));
+    const gone = shots.filter((shot) => isPlainObject(shot) && !ids.has(shot.id));
+    return collectStoryboardShots({ ...board, data: { shots: gone } }).map(({ id, dialogue }) => ({
+      ...{ board: board.id, id, line: dialogue.trim() },
+    }));
+  });
+}
+
+/** The voices that no row leads to, by their words, as long as no shot speaks these. */
+function findLooseVoices(nodes: GraphNode[], links: GraphEdge[]): Map<string, string[]> {
+  const linked = new Set(
+    links.filter(({ sourceHandle }) => sourceHandle?.startsWith('shot-')).map(({ target }) => target),
+  );
+  const spoken = new Set(nodes.flatMap(collectStoryboardShots).map(({ dialogue }) => dialogue.trim()));
+  const voices = new Map<string, string[]>();
+  for (const node of nodes) {
+    const line = VOICE_TYPES.includes(node.type) && !linked.has(node.id) ? spokenWords(node)[1].trim() : '';
+    if (line && !spoken.has(line)) voices.set(line, [...(voices.get(line) ?? []), node.id]);
+  }
+  return voices;
+}
+
+/** Those among the marked nodes that no shot leads to, and that no other medium is made from. */
+function findIdle(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): ReadonlySet<string> {
+  const rowKey = (board: string, handle = '') => JSON.stringify([board, handle]);
+  const rows = new Set(
+    nodes.flatMap((board) => collectStoryboardShots(board).map(({ id }) => rowKey(board.id, `shot-${id}`))),
+  );
+  const first = edges.filter(({ source, sourceHandle }) => rows.has(rowKey(source, sourceHandle)));
+  const ofShots = followLinks(
+    first.map(({ target }) => target),
+    targetsOf(edges),
+  );
+  const idle = new Set(marked.filter((id) => !ofShots.has(id)));
+  const made = new Set(nodes.filter(({ type }) => isAiNodeType(type)).map(({ id }) => id));
+  const uses = edges.filter(({ source, target }) => idle.has(source) && made.has(target));
+  for (let size = -1; size !== idle.size; ) {
+    size = idle.size;
+    for (const { source, target } of uses) if (!idle.has(target)) idle.delete(source);
+  }
+  return idle;
+}

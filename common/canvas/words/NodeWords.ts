@@ -1,0 +1,27 @@
+import { collectCanvasNodes, type GraphNode } from '../canvasGraph';
+import { isCanvasNodeType } from '../nodes/kinds';
+import { normalizeNodeData } from '../nodes/normalizeNodeData';
+
+/** What agents plan for a node and users may put in other words; the shots of a storyboard are among it. */
+export interface NodeWords {
+  id: string;
+  [field: string]: unknown;
+}
+
+const WORDS = [
+  ...['label', 'prompt', 'text', 'content', 'caption', 'lyrics', 'scriptText'],
+  ...['voice', 'duration', 'shots'],
+];
+
+export function readWords(nodes: unknown): NodeWords[] {
+  return collectCanvasNodes(nodes).map(wordsOfNode);
+}
+
+/** In normal form: a file that a window has saved says the same. */
+export function wordsOfNode({ id, type, data }: GraphNode): NodeWords {
+  const normal = isCanvasNodeType(type) ? normalizeNodeData(type, data, id) : {};
+  const words = Object.entries(normal).filter(
+    ([field, value]) => WORDS.includes(field) && value !== undefined,
+  );
+  return { id, ...Object.fromEntries(words) };
+}

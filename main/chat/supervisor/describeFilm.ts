@@ -1,0 +1,60 @@
+import { collectStoryboardShots, readOpenCanvas } from '../../../common/canvas';
+import { nextGeneration } from '../../../common/compositions';
+import { readTextIfThere } from '../../../platform/files';
+import { readCutSeconds, readFilmState } from '../../compositions';
+import { fileOf, findPlace } from '../../projects';
+import { translateMain } from '../../requests';
+
+const MOST_SHOTS = 40;
+const LONGEST_SIGHT = 40;
+
+/** The shots as they stand and how near the film is, so that "the last shot" and "shorter" mean something. */
+export async function describeFilm(projectId: string, episodeId?: string): Promise<string | undefined> {
+  const place = await findPlace(projectId, episodeId);
+  const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath);
+  const shots = text ? readOpenCanvas(text).nodes.flatMap(collectStoryboardShots) : [];
+  if (shots.length === 0) return undefined;
+  const seconds = shots.reduce((sum, { duration }) => sum + duration, 0);
+  const cut = await readCutSeconds(place);
+  const more = shots.length > MOST_SHOTS ? [`- ……共 ${shots.length} 个`] : [];
+  return [
+    `画布上的镜头（共 ${round(seconds)} 秒）：`,
+    ...shots.slice(0, MOST_SHOTS).map(({ id, duration, description, scene, dialogue }) => {
+      const sight = (description || scene).slice(0, LONGEST_SIGHT);
+      return `- ${id}，${round(duration)} 秒：${[sight, dialogue && `“${dialogue.slice(0, LONGEST_SIGHT)}”`].filter(Boolean).join(' ')}`;
+    }),
+    ...more,
+    [cut && `剪好的影片长 ${round(cut)} 秒。`, await describeNextPress(projectId, episodeId)]
+      .filter(Boolean)
+      .join(''),
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** What brings the film on, by the name that its button has now. */
+export async function describeNextPress(projectId: string, episodeId?: string): Promise<string | undefined> {
+  const film = await readFilmState(await findPlace(projectId, episodeId));
+  const next = nextGeneration(film);
+  const press =
+    next &&
+    `「${translateMain('chat.canvasReady.title')}」卡片上的“${translateMain(`chat.canvasReady.${next}`)}”`;
+  const { generating } = film.media;
+  if (generating > 0) {
+    const rest = press ? `这次改到的素材，等它们做好后由用户点击${press}。` : '';
+    return `正在生成 ${generating} 个素材，做好后会自动剪进影片。${rest}`;
+  }
+  if (press) return `下一步由用户点击${press}，做好后会自动剪进影片。`;
+  switch (film.step) {
+    case 'behind':
+      return '没有素材要生成，但画布的改动还没有剪进影片：接着委派 videoEditor 剪进去。';
+    case 'cut':
+      return `影片已剪好，成片还是旧的：用户点击“${translateMain('pipeline.renderFilm')}”就会更新。`;
+    case 'film':
+      return '成片已是最新。';
+    case 'none':
+      return undefined;
+  }
+}
+
+const round = (seconds: number) => Math.round(seconds * 10) / 10;

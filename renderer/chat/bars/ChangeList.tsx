@@ -1,0 +1,55 @@
+import type { CanvasChange } from '../../../common/chat';
+import { useTranslation } from '../../language';
+import './ChangeList.css';
+
+const MOST_NAMED = 4;
+
+/** What an agent has changed on a canvas, in a line; first what the user himself had written there. */
+export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] }) {
+  const { t } = useTranslation();
+  const nameOf = useChangeName();
+  const own = changes.filter(({ isByUser }) => isByUser);
+  const tell = (key: string, told: readonly CanvasChange[]) => {
+    const names = [...new Set(told.map(nameOf))];
+    const more = names.length > MOST_NAMED ? t('chat.changes.more', { count: names.length }) : '';
+    return t(`chat.changes.${key}`, { names: names.slice(0, MOST_NAMED).join(t('chat.changes.and')) + more });
+  };
+  return (
+    <div className="change-summary">
+      {own.length > 0 && <p className="change-summary__own">{tell('own', own)}</p>}
+      {own.length < changes.length && (
+        <p>
+          {tell(
+            'others',
+            changes.filter(({ isByUser }) => !isByUser),
+          )}
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** The same, each with what stood there before. */
+export function ChangeList({ changes }: { changes: readonly CanvasChange[] }) {
+  const nameOf = useChangeName();
+  return (
+    <ul className="change-list">
+      {changes.map((change) => (
+        <li key={`${change.nodeId}/${change.shotId}/${change.field}`}>
+          <b>{nameOf(change)}</b>
+          {change.before && <del>{change.before}</del>}
+          {change.after && <ins>{change.after}</ins>}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function useChangeName() {
+  const { t } = useTranslation();
+  return ({ name, shotId, field, after }: CanvasChange) => {
+    const what = shotId === undefined ? name : t('chat.changes.shot', { number: name });
+    const how = field ?? (after === undefined ? 'gone' : 'new');
+    return `${what} · ${t(`chat.changes.fields.${how}`)}`;
+  };
+}

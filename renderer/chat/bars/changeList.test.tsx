@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { CanvasChange } from '../../../common/chat';
+import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
+import { ChangeSummary } from './ChangeList';
+
+test('a line names what an agent has changed, the words of the user first', async () => {
+  setUiLanguage('en');
+  const texts = { before: 'Sea', after: 'Snow' };
+  const changes: CanvasChange[] = [
+    ...[1, 2, 3, 4, 5].map((shot) => ({
+      nodeId: `${shot}`,
+      name: `Shot ${shot}`,
+      field: 'prompt',
+      ...texts,
+    })),
+    { nodeId: 'board', name: '2', shotId: 's2', field: 'dialogue', ...texts, isByUser: true },
+    { nodeId: 'board', name: '3', shotId: 's3', before: 'Rain', isByUser: true },
+  ];
+  const page = await renderForTest(<ChangeSummary changes={changes} />);
+  expect([...page.container.querySelectorAll('p')].map(({ textContent }) => textContent)).toEqual([
+    'Replaces what you wrote yourself: Shot 2 · line, Shot 3 · removed',
+    'Changes: Shot 1 · prompt, Shot 2 · prompt, Shot 3 · prompt, Shot 4 · prompt and others, 5 in all',
+  ]);
+  await page.close();
+});
