@@ -33,10 +33,10 @@ module.exports = {
       to: { path: '^(main|renderer|bridge|common|tests|scripts)/' },
     },
     {
-      name: 'agent-framework-without-circles',
+      name: 'rules-and-agent-framework-without-circles',
       comment: 'Put what two files need of each other into a file below both.',
       severity: 'error',
-      from: { path: '^platform/agents/' },
+      from: { path: '^(common|platform/agents)/' },
       to: { circular: true },
     },
     {

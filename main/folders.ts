@@ -1,4 +1,6 @@
 import { chmodSync, mkdirSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { homeFolder, makeFolder } from '../platform/files';
 import { translateMain } from './requests';
@@ -38,4 +40,17 @@ export async function ensureProjectDirs(): Promise<void> {
     throw new Error(translateMain('projects.folderMissing', { folder, message }));
   });
   await makeFolder(join(getAppDir(), 'output'));
+}
+
+/** Work with a new folder that other users of this machine cannot read. It is gone afterwards, whatever comes of the work. */
+export async function inScratchFolder<Result>(
+  name: string,
+  work: (folder: string) => Promise<Result>,
+): Promise<Result> {
+  const folder = await mkdtemp(join(tmpdir(), name));
+  try {
+    return await work(folder);
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => undefined);
+  }
 }

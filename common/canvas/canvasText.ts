@@ -42,7 +42,7 @@ export function serializeCanvasDocument(
 }
 
 /** What the file keeps of a node. */
-export function storedNode(node: CanvasNode): CanvasNode {
+function storedNode(node: CanvasNode): CanvasNode {
   const { id, type, position, data, style, sourcePosition, targetPosition } = node;
   const { parentId, extent, expandParent, hidden, zIndex } = node;
   return {
@@ -61,7 +61,7 @@ export function storedNode(node: CanvasNode): CanvasNode {
   };
 }
 
-export function storedEdge(edge: CanvasEdge): CanvasEdge {
+function storedEdge(edge: CanvasEdge): CanvasEdge {
   const { id, source, target, sourceHandle, targetHandle, type, markerEnd, style } = edge;
   return { id, source, target, sourceHandle, targetHandle, type, markerEnd, style };
 }

@@ -1,5 +1,3 @@
-import type { GatewayTrouble } from './gatewayTrouble';
-
 export type MessagePartType =
   | 'text'
   | 'tool-call'
@@ -27,6 +25,14 @@ export interface MessagePart {
   end?: CallEnd;
   /** The addresses of the pictures in a tool's result. */
   pictures?: string[];
+}
+
+/** The model's service fails, and is asked again. */
+export interface GatewayTrouble {
+  /** How often it was asked again. */
+  attempt: number;
+  /** In the words of the service, or of the network. */
+  reason: string;
 }
 
 /** One tool call of a direct agent reply. */

@@ -1,4 +1,4 @@
-type Translate = (key: string, values?: Record<string, string>) => string;
+import type { Translate } from '../text';
 
 /** Words for the user where a service has failed, or was never set up; every other error keeps its own. */
 export function explainModelError(error: string, translate: Translate): string {

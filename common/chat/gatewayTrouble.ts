@@ -1,14 +1,8 @@
 import { isPlainObject, textOf } from '../json';
+import type { GatewayTrouble } from './ChatMessage';
 import type { StreamChunk } from './StreamChunk';
 
 // While the model's service fails and is asked again, every chat says why nothing happens.
-
-export interface GatewayTrouble {
-  /** How often it was asked again. */
-  attempt: number;
-  /** In the words of the service, or of the network. */
-  reason: string;
-}
 
 /** The notice for an event of an agent's stream: the reason of a wait, or nothing at its end. */
 export function toGatewayNotice(event: { type: string; payload?: unknown }): StreamChunk | undefined {

@@ -1,6 +1,13 @@
 export * from './agentStream';
 export * from './autoApproval';
-export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
+export type {
+  ChatMessage,
+  ChatSession,
+  GatewayTrouble,
+  MessagePart,
+  MessagePartType,
+  StoredToolCall,
+} from './ChatMessage';
 export { hasCallFailed, pathNamedIn } from './callEnd';
 export * from './contextUsage';
 export * from './explainModelError';

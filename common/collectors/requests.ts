@@ -1,7 +1,27 @@
 // What can be collected from each platform, and what a collector needs to know for it.
 
+/** The modes of the platforms that have several, as agents may name them. */
+export const COLLECT_MODES = {
+  xhs: ['links', 'user-posted', 'search', 'collects', 'likes', 'album'],
+  douyin: [
+    'links',
+    'user-posted',
+    'user-likes',
+    'user-collection',
+    'user-collects',
+    'search',
+    'hot',
+    'mix',
+    'comments',
+    'live',
+  ],
+  bilibili: ['links', 'user-posted', 'search', 'favorites', 'history'],
+} as const;
+
+type Mode<Platform extends keyof typeof COLLECT_MODES> = (typeof COLLECT_MODES)[Platform][number];
+
 export interface XhsCollectRequest {
-  mode: 'links' | 'search' | 'user-posted' | 'collects' | 'likes' | 'album';
+  mode: Mode<'xhs'>;
   linksText?: string;
   keyword?: string;
   searchFilters?: Record<string, string>;
@@ -13,17 +33,7 @@ export interface XhsCollectRequest {
 }
 
 export interface DouyinCollectInput {
-  mode:
-    | 'links'
-    | 'user-posted'
-    | 'user-likes'
-    | 'user-collection'
-    | 'user-collects'
-    | 'search'
-    | 'hot'
-    | 'mix'
-    | 'comments'
-    | 'live';
+  mode: Mode<'douyin'>;
   linksText?: string;
   secUserId?: string;
   profileUrl?: string;
@@ -48,7 +58,7 @@ export interface KsCollectInput {
 }
 
 export interface BiliCollectInput {
-  mode: 'links' | 'user-posted' | 'search' | 'favorites' | 'history';
+  mode: Mode<'bilibili'>;
   linksText?: string;
   keyword?: string;
   /** The uploader's number, or the address of his page. */
@@ -70,21 +80,3 @@ export interface CollectRequests {
   kuaishou: KsCollectInput;
   bilibili: BiliCollectInput;
 }
-
-/** The modes of the platforms that have several, as agents may name them. */
-export const COLLECT_MODES = {
-  xhs: ['links', 'user-posted', 'search', 'collects', 'likes', 'album'],
-  douyin: [
-    'links',
-    'user-posted',
-    'user-likes',
-    'user-collection',
-    'user-collects',
-    'search',
-    'hot',
-    'mix',
-    'comments',
-    'live',
-  ],
-  bilibili: ['links', 'user-posted', 'search', 'favorites', 'history'],
-} as const satisfies { [P in 'xhs' | 'douyin' | 'bilibili']: readonly CollectRequests[P]['mode'][] };

@@ -1,3 +1,5 @@
+import type { Translate } from '../text';
+
 /** The code of a failure that only signing in mends. */
 export const SIGNED_OUT = 'SIGNED_OUT';
 
@@ -24,10 +26,7 @@ const KNOWN: Readonly<Record<string, string>> = {
 const MODEL_REFUSED = /^Chat completion request failed.*?\((HTTP \d+)\)(.*)$/s;
 
 /** The failure of a feed, a schedule or one of its runs in the user's language. */
-export function explainFeedError(
-  error: string,
-  translate: (key: string, values?: Record<string, string>) => string,
-): string {
+export function explainFeedError(error: string, translate: Translate): string {
   const known = Object.hasOwn(KNOWN, error) ? KNOWN[error] : undefined;
   if (known) return translate(known);
   const [, status, reason = ''] = MODEL_REFUSED.exec(error) ?? [];

@@ -12,8 +12,3 @@ export function clampQuorvelDockHeight(height: number, viewportHeight: number): 
   const highest = Math.max(QUORVEL_DOCK_MIN_HEIGHT, Math.floor(viewportHeight * 0.75));
   return Math.min(highest, Math.max(QUORVEL_DOCK_MIN_HEIGHT, Math.round(height)));
 }
-
-/** A dock belongs to one node: none is shown for several. */
-export function isSingleSelection(selected: readonly { type?: string }[], type: string): boolean {
-  return selected.length === 1 && selected[0]?.type === type;
-}

@@ -1,6 +1,6 @@
 import type { UiLanguage } from '../text';
 import type { ConnectorSettings } from './ConnectorSettings';
-import type { ModelSettingKey } from './models';
+import type { ModelChoices, ModelSettingKey } from './models';
 
 export type Theme = 'system' | 'dark' | 'light';
 
@@ -30,24 +30,15 @@ export interface AppSettings {
 }
 
 /** The model gateway. An empty model id means the catalog's default. */
-export interface GatewaySettings {
+export interface GatewaySettings extends Record<ModelSettingKey, string> {
   baseUrl: string;
   /** Empty, or the placeholder of a key that lies in the key store. */
   apiKey: string;
-  chatModel: string;
-  observerModel: string;
-  imageModel: string;
-  visionModel: string;
-  ttsModel: string;
-  asrModel: string;
-  videoModel: string;
-  sfxModel: string;
-  voiceCloneModel: string;
   ttsVoices: TtsVoice[];
   /** While the account's gateway is in use: the choices for the user's own, where they are others. */
-  ownModels?: Partial<Record<ModelSettingKey, string>>;
+  ownModels?: ModelChoices;
   /** While the own one is in use: those for the account's. */
-  accountModels?: Partial<Record<ModelSettingKey, string>>;
+  accountModels?: ModelChoices;
 }
 
 export interface TtsVoice {

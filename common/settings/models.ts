@@ -1,5 +1,3 @@
-import type { GatewaySettings } from './AppSettings';
-
 export type ModelType = 'chat' | 'image' | 'vision' | 'tts' | 'asr' | 'video' | 'sfx' | 'voice-clone';
 
 export interface ModelCatalogEntry {
@@ -24,9 +22,11 @@ export const MODEL_SETTING_TYPES = {
   videoModel: 'video',
   sfxModel: 'sfx',
   voiceCloneModel: 'voice-clone',
-} as const satisfies Partial<Record<keyof GatewaySettings, ModelType>>;
+} as const satisfies Record<string, ModelType>;
 
 export type ModelSettingKey = keyof typeof MODEL_SETTING_TYPES;
+/** The gateway settings as far as they are about models. */
+export type ModelChoices = Partial<Record<ModelSettingKey, string>>;
 export const MODEL_SETTING_KEYS = Object.keys(MODEL_SETTING_TYPES) as ModelSettingKey[];
 
 const chineseOrder = new Intl.Collator('zh');
@@ -86,7 +86,7 @@ export function defaultModelOfType(entries: readonly ModelCatalogEntry[], type: 
  */
 export function pickModelForSetting(
   key: ModelSettingKey,
-  settings: Partial<GatewaySettings> | null | undefined,
+  settings: ModelChoices | null | undefined,
   catalog: readonly ModelCatalogEntry[] | null | undefined,
 ): string {
   const chosen = settings?.[key]?.trim() || (key === 'observerModel' && settings?.chatModel?.trim());
@@ -107,7 +107,7 @@ const RETIRED_MODEL_IDS: Partial<Record<ModelSettingKey, Record<string, string>>
 };
 
 /** A copy in which retired ids are replaced by their successors. */
-export function migrateModelIds(settings: Partial<GatewaySettings>): Partial<GatewaySettings> {
+export function migrateModelIds<Settings extends ModelChoices>(settings: Settings): Settings {
   const migrated = { ...settings };
   for (const key of MODEL_SETTING_KEYS) {
     const successor = RETIRED_MODEL_IDS[key]?.[migrated[key]?.trim() ?? ''];
@@ -117,7 +117,7 @@ export function migrateModelIds(settings: Partial<GatewaySettings>): Partial<Gat
 }
 
 export function findInvalidModelSettings(
-  settings: Partial<GatewaySettings> | undefined,
+  settings: ModelChoices | undefined,
   catalog: readonly ModelCatalogEntry[],
 ): RemovedModelSetting[] {
   if (!settings || catalog.length === 0) return [];
@@ -130,19 +130,16 @@ export function findInvalidModelSettings(
 }
 
 /** Replaces retired ids and empties the choices that the catalog does not offer. */
-export function dropInvalidModelSettings(
-  settings: Partial<GatewaySettings>,
+export function dropInvalidModelSettings<Settings extends ModelChoices>(
+  settings: Settings,
   catalog: readonly ModelCatalogEntry[],
-): { settings: Partial<GatewaySettings>; removed: RemovedModelSetting[] } {
+): { settings: Settings; removed: RemovedModelSetting[] } {
   const migrated = migrateModelIds(settings);
   const removed = findInvalidModelSettings(migrated, catalog);
   for (const { key } of removed) migrated[key] = '';
   return { settings: migrated, removed };
 }
 
-export function modelSettingsChanged(
-  before: Partial<GatewaySettings>,
-  after: Partial<GatewaySettings>,
-): boolean {
+export function modelSettingsChanged(before: ModelChoices, after: ModelChoices): boolean {
   return MODEL_SETTING_KEYS.some((key) => (before[key] ?? '') !== (after[key] ?? ''));
 }

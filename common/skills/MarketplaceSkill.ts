@@ -1,14 +1,11 @@
+import type { CapabilityLook } from './SkillDoc';
+
 /** One skill, or several that come together. */
 export type SkillPackageType = 'single' | 'bundle';
 
 /** A skill of the hosted registry, as windows list it. Texts are as somebody published them. */
-export interface MarketplaceSkill {
-  id: string;
-  name: string;
-  icon: string;
+export interface MarketplaceSkill extends CapabilityLook {
   description: string;
-  color: string;
-  loadingText: string;
   version?: string | null;
   author?: string | null;
   category?: string | null;

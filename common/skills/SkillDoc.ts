@@ -1,13 +1,16 @@
-/** A skill as windows list it. */
-export interface SkillDoc {
-  /** Of a skill that came in a bundle: the bundle's id, a slash and its own. */
+/** Something that agents can do, as windows show it. */
+export interface CapabilityLook {
   id: string;
   name: string;
   icon: string;
-  description: string;
   color: string;
   /** Shown while an agent works with it. */
   loadingText: string;
+}
+
+/** A skill as windows list it. The id of one that came in a bundle is the bundle's, a slash and its own. */
+export interface SkillDoc extends CapabilityLook {
+  description: string;
   source: 'builtin' | 'user';
   /** Name of the bundle that it came in. */
   bundle?: string;
@@ -21,14 +24,6 @@ export interface SkillDocLists {
   builtin: SkillDoc[];
   /** The user's own; one of the same id takes the place of a built-in skill. */
   user: SkillDoc[];
-}
-
-interface CapabilityLook {
-  id: string;
-  name: string;
-  icon: string;
-  color: string;
-  loadingText: string;
 }
 
 /** A group of agent tools under one name. */

@@ -1,4 +1,4 @@
-import type { TextValues } from '../text';
+import type { Translate } from '../text';
 
 /** The few texts of an error that also say how a task has ended, with the words for the user. */
 const ENDS: Readonly<Record<string, string>> = {
@@ -17,10 +17,7 @@ const FAILURE = /^[\w ]+ generation failed$/;
 const NO_MODEL = /^Please configure a [\w ]+ model in Settings/;
 
 /** The error of a task in the user's language. What a service has said of itself stays in its own words. */
-export function explainTaskError(
-  error: string,
-  translate: (key: string, values?: TextValues) => string,
-): string {
+export function explainTaskError(error: string, translate: Translate): string {
   const end = Object.hasOwn(ENDS, error) ? ENDS[error] : undefined;
   if (end) return translate(end);
   if (FAILURE.test(error)) return translate('mediaTasks.ends.failed');

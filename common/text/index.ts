@@ -5,5 +5,4 @@ export { decodeText } from './decodeText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';
 export { stripTags } from './stripTags';
-export { EN_UI_STRINGS, ZH_UI_STRINGS } from './tables';
-export { type TextValues, translate } from './translate';
+export { type TextValues, type Translate, translate } from './translate';

@@ -8,6 +8,9 @@ export interface TextValues {
   readonly defaultValue?: string;
 }
 
+/** Looks up a text in the language of whoever reads it. */
+export type Translate = (key: string, values?: TextValues) => string;
+
 /**
  * The text of a dotted key, "canvas.aiImage.emptyPrompt", in the given language, else in Chinese, else the
  * default text of the call, else the key itself: a caller that builds keys from open-ended values can tell by

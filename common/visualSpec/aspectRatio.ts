@@ -1,4 +1,4 @@
-import type { ProjectRecord, ProjectType } from '../project';
+import type { ProjectType } from '../project/projectType';
 
 /** In this order, which also decides ties. */
 export const ASPECT_RATIOS = ['16:9', '9:16', '1:1', '4:3', '3:4'] as const;
@@ -28,11 +28,12 @@ export function resolveVisualSpecAspectRatio(
 }
 
 /** The frame of a project whose visual spec is not at hand. An advertisement has its own ratio field. */
-export function resolveProjectAspectRatio(
-  project: Partial<
-    Pick<ProjectRecord, 'projectType' | 'aspectRatio' | 'tvcAspectRatio' | 'visualSpecAspectRatio'>
-  >,
-): AspectRatio {
+export function resolveProjectAspectRatio(project: {
+  projectType?: ProjectType;
+  aspectRatio?: string;
+  tvcAspectRatio?: string;
+  visualSpecAspectRatio?: string;
+}): AspectRatio {
   const own = project.projectType === 'tvc' ? project.tvcAspectRatio : project.aspectRatio;
   return (
     normalizeAspectRatio(project.visualSpecAspectRatio) ??

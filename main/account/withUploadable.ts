@@ -1,7 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { assetTypeOfFile } from '../../common/assets';
+import { inScratchFolder } from '../folders';
 import { encodersFor, probeMedia, videoFilter, writeWithFfmpeg } from '../media';
 
 /** What films and sounds of other kinds become, for whoever takes it. */
@@ -22,14 +21,11 @@ export async function withUploadable<Result>(
   const type = assetTypeOfFile(file);
   const usual = type === 'video' || type === 'audio' ? USUAL[type] : undefined;
   if (!usual || !allowed.includes(usual)) throw new Error(`Unsupported file extension: ${extension}`);
-  const folder = await mkdtemp(join(tmpdir(), 'upload-'));
-  try {
+  return inScratchFolder('upload-', async (folder) => {
     const copy = join(folder, `copy${usual}`);
     await writeWithFfmpeg(['-i', file, ...(await codecsFor(file, copy))], copy, { timeoutMs: LONGEST_MS });
-    return await use(copy);
-  } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-  }
+    return use(copy);
+  });
 }
 
 /** Most films only need another wrapping. */

@@ -11,7 +11,7 @@ import type {
   ConnectorOutboundMessage,
 } from './ConnectorAdapter';
 import { FeishuAdapter } from './feishu/FeishuAdapter';
-import { splitForPlatform } from './messageTexts';
+import { splitForPlatform, truncateForPlatform } from './messageTexts';
 import { readConnectors } from './readConnectors';
 import { TelegramAdapter } from './telegram/TelegramAdapter';
 
@@ -95,9 +95,11 @@ export class ConnectorConnections {
     return this.probing;
   }
 
-  /** What is said in a chat arrives in the order in which it was said. */
+  /** What is said in a chat arrives in the order in which it was said, cut where it is longer than the platform takes. */
   send(message: ConnectorOutboundMessage): Promise<void> {
-    return this.inLine(message, () => this.adapters[message.platform].send(message));
+    const { platform } = message;
+    const text = truncateForPlatform(message.text, platform);
+    return this.inLine(message, () => this.adapters[platform].send({ ...message, text }));
   }
 
   /**

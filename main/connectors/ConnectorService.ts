@@ -22,7 +22,6 @@ import { ConnectorConnections } from './ConnectorConnections';
 import { ConnectorInbox } from './ConnectorInbox';
 import { ConnectorReplyCollector } from './ConnectorReplyCollector';
 import { getConnectorSecret, saveConnectorSecret } from './credentials';
-import { truncateForPlatform } from './messageTexts';
 import { OwedReplies, type OwedReply } from './OwedReplies';
 import {
   ConnectorPushDispatcher,
@@ -207,10 +206,9 @@ export class ConnectorService {
     });
     const faults: string[] = [];
     for (const target of targets) {
-      const { platform } = target;
       await this.connections
-        .send({ ...target, text: truncateForPlatform(text, platform) })
-        .catch((error) => faults.push(messageOf(error, `${platform} send failed`)));
+        .send({ ...target, text })
+        .catch((error) => faults.push(messageOf(error, `${target.platform} send failed`)));
     }
     const sentCount = targets.length - faults.length;
     return { ok: sentCount > 0, sentCount, error: faults.join('; ') || undefined };

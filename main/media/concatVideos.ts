@@ -1,8 +1,8 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
+import { inScratchFolder } from '../folders';
 import { letterbox } from './editVideo';
 import { encodersFor } from './encodersFor';
 import {
@@ -61,16 +61,13 @@ function areAlike(facts: MediaFacts[]): boolean {
   return new Set(marks).size === 1;
 }
 
-async function joinByCopy(inputs: string[], output: string, options: FfmpegOptions): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'concat-'));
-  const list = join(folder, 'list.txt');
-  try {
+function joinByCopy(inputs: string[], output: string, options: FfmpegOptions): Promise<void> {
+  return inScratchFolder('concat-', async (folder) => {
+    const list = join(folder, 'list.txt');
     await writeFile(list, buildConcatList(inputs));
     const args = ['-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'];
     await writeWithFfmpeg(args, output, { timeoutMs: 300_000, ...options });
-  } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-  }
+  });
 }
 
 export function buildConcatList(inputs: string[]): string {

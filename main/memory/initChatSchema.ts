@@ -1,4 +1,4 @@
-import type { Database } from '../../platform/database';
+import { addMissingColumn, type Database } from '../../platform/database';
 
 /** The tables of chats, of delegated steps and of where projects lie. Other subsystems, and the agent framework, make their own in the same file. */
 const TABLES = `
@@ -57,13 +57,6 @@ export function initChatSchema(database: Database): void {
   database.script(TABLES);
   addMissingColumn(database, 'supervisor_run_steps', 'proof_json', 'TEXT');
   closeStaleSteps(database);
-}
-
-function addMissingColumn(database: Database, table: string, column: string, type: string): void {
-  const { rows } = database.execute<{ name: string }>(`PRAGMA table_info(${table})`);
-  if (!rows.some(({ name }) => name === column)) {
-    database.script(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
-  }
 }
 
 /** A step cannot still run once it has an end; such rows are left by a crash between two writes of older versions. */

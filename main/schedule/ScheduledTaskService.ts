@@ -14,7 +14,7 @@ import {
 import { type BackgroundTask, isTerminalStatus } from '../../common/tasks';
 import type { Database, SqlValue } from '../../platform/database';
 import { explainFailure } from '../requests';
-import { type TaskQueueService, taskQueueService } from '../tasks';
+import { taskQueueService } from '../tasks';
 import {
   type FullReportRow,
   prepareScheduleTables,
@@ -70,10 +70,6 @@ export class ScheduledTaskService {
   private readonly handlers = new Map<string, ScheduledTaskHandler>();
   private readonly jobs = new Map<string, Cron>();
   private runQueued: (taskId: string) => void = () => undefined;
-
-  constructor(
-    private readonly queue: Pick<TaskQueueService, 'enqueue' | 'cancel' | 'getTaskById'> = taskQueueService,
-  ) {}
 
   /** A later handler of the same type takes the place of the earlier one. */
   registerHandler(handler: ScheduledTaskHandler): void {
@@ -208,7 +204,7 @@ export class ScheduledTaskService {
       const [task] = this.all<{ name: string }>('SELECT name FROM scheduled_tasks WHERE id = ?', taskId);
       if (!task || this.hasActiveRun(taskId)) return null;
       const runId = randomUUID();
-      const queueTaskId = this.queue.enqueue('run-scheduled-task', {
+      const queueTaskId = taskQueueService.enqueue('run-scheduled-task', {
         scheduledTaskId: taskId,
         scheduledRunId: runId,
         trigger,
@@ -267,7 +263,7 @@ export class ScheduledTaskService {
   async cancelRun(runId: string): Promise<boolean> {
     const run = this.getRunById(runId);
     if (!run || !this.finishRun(run, { status: 'cancelled', error: 'Cancelled' })) return false;
-    if (run.queueTaskId) await this.queue.cancel(run.queueTaskId);
+    if (run.queueTaskId) await taskQueueService.cancel(run.queueTaskId);
     return true;
   }
 
@@ -390,7 +386,7 @@ export class ScheduledTaskService {
   /** Runs of the time before this start that the queue does not take up again. */
   private resetStaleRuns(): void {
     for (const row of this.all<RunRow>(`SELECT * FROM scheduled_task_runs WHERE ${ACTIVE}`)) {
-      const queued = row.queue_task_id ? this.queue.getTaskById(row.queue_task_id) : undefined;
+      const queued = row.queue_task_id ? taskQueueService.getTaskById(row.queue_task_id) : undefined;
       if (!queued) this.finishRun(toRun(row), { status: 'failed', error: INTERRUPTED });
       else if (isTerminalStatus(queued.status)) this.closeRunOf(queued);
     }

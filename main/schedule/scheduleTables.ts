@@ -6,7 +6,7 @@ import type {
   ScheduledTask,
   ScheduledTaskRun,
 } from '../../common/schedule';
-import type { Database } from '../../platform/database';
+import { addMissingColumn, type Database } from '../../platform/database';
 
 const TABLES = `
 CREATE TABLE IF NOT EXISTS scheduled_tasks (
@@ -55,13 +55,6 @@ export function prepareScheduleTables(database: Database): void {
   database.script(TABLES);
   addMissingColumn(database, 'scheduled_task_runs', 'queue_task_id', 'TEXT');
   addMissingColumn(database, 'inspiration_daily_reports', 'sources_json', "TEXT NOT NULL DEFAULT '[]'");
-}
-
-function addMissingColumn(database: Database, table: string, column: string, type: string): void {
-  const { rows } = database.execute<{ name: string }>(`PRAGMA table_info(${table})`);
-  if (!rows.some(({ name }) => name === column)) {
-    database.script(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
-  }
 }
 
 export interface TaskRow {

@@ -16,7 +16,6 @@ export {
 } from './settingsFile';
 export { withServerKeys } from './settingsKeys';
 export { registerVoiceHandlers } from './voices/registerVoiceHandlers';
-export { voiceService } from './voices/VoiceService';
 export {
   appendPromptSuffix,
   getAllowedVoiceIds,

@@ -1,8 +1,14 @@
 import { copyFile } from 'node:fs/promises';
-import { dirname, isAbsolute, join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { isPlainObject, textOf, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
-import { makeFolder, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import {
+  expandHome,
+  makeFolder,
+  readTextIfThere,
+  withKeyedLock,
+  writeJsonAtomic,
+} from '../../platform/files';
 import { ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from '../folders';
 import { translateMain } from '../requests';
 import { tellOfDamagedFile } from '../shell';
@@ -84,7 +90,8 @@ export async function updateSettings(
     const next = normalizeSettings(await change(structuredClone(before)));
     // A folder that cannot hold projects is refused before anything changes.
     if (next.projectDir && next.projectDir !== before.projectDir) {
-      next.projectDir = expandHome(next.projectDir);
+      // The settings screen shows folders as "~/films", so that is what people type.
+      next.projectDir = expandHome(next.projectDir.trim());
       // It would lie wherever the program happens to be started, perhaps in the folder that an update replaces.
       if (!isAbsolute(next.projectDir)) throw new Error(translateMain('settings.projectDirNotWhole'));
       if (next.projectDir !== getProjectsDir() && projectsAreAtWork()) {
@@ -125,12 +132,7 @@ function withDefaultPaths(settings: AppSettings): AppSettings {
 
 function applyProjectsDir({ projectDir }: AppSettings): void {
   const folder = textOf(projectDir);
-  if (folder) setProjectsDir(expandHome(folder));
-}
-
-/** The settings screen shows folders as "~/films", so that is what people type. */
-function expandHome(folder: string): string {
-  return folder.trim().replace(/^~(?=$|[\\/])/, () => dirname(getAppDir()));
+  if (folder) setProjectsDir(expandHome(folder.trim()));
 }
 
 /** A projects folder on a missing drive must not block the settings; whoever asks for projects gets the error. */

@@ -1,6 +1,6 @@
 export { checkZipEntries, isSafeZipPath } from './checkSkillPackage';
 export { registerSkillMarketplaceHandlers } from './market/registerSkillMarketplaceHandlers';
 export * from './packagePaths';
-export { buildSkillDocMeta, listSkillDocs, parseSkillManifest } from './skillDocs';
-export { getSkillDirectories, type SkillFolders } from './skillFolders';
-export { createSkillsWorkspace, refreshSkillsWorkspace } from './skillsWorkspace';
+export { listSkillDocs } from './skillDocs';
+export { getSkillDirectories } from './skillFolders';
+export { createSkillsWorkspace } from './skillsWorkspace';

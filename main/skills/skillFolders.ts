@@ -1,5 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
+import { toSlashes } from '../../common/paths';
 import { app } from '../../platform/desktop';
 import { getAppDir } from '../folders';
 
@@ -29,7 +30,7 @@ export function getSkillDirectories(): SkillFolders {
 
 /** The location of the skills at any depth of a folder: packages may hold several. */
 export function skillsBelow(folder: string): string {
-  return `${folder.replaceAll('\\', '/')}/**/SKILL.md`;
+  return `${toSlashes(folder)}/**/SKILL.md`;
 }
 
 function holdsSkills(folder: string): boolean {

@@ -4,7 +4,7 @@
 export type * from './AgentConfig';
 export { createAgent } from './agent';
 export { RequestContext } from './context';
-export { McpClient, type McpLogRecord, type McpServerDefinition, type McpTool } from './mcp/client';
+export { McpClient, type McpServerDefinition, type McpTool } from './mcp/client';
 export { createMemory, type Memory } from './memory/memory';
 export { estimateTokens } from './memory/tokens';
 export { readModelEnd } from './model/answerEnd';
@@ -14,14 +14,7 @@ export * from './names';
 export { SUBAGENT_DELEGATION_INPUT_SCHEMA } from './run/delegationTool';
 export { type AgentRuntime, createAgentRuntime } from './runtime';
 export { hostedSpanExporter, type SpanConfig, type SpanExporter } from './spans/spans';
-export {
-  type AgentStorage,
-  createAgentStorage,
-  type Forgotten,
-  type Snapshot,
-  type SnapshotRow,
-  type SnapshotStore,
-} from './storage/storage';
+export { createAgentStorage, type Forgotten, type SnapshotStore } from './storage/storage';
 export { defineTool, toolInputSchema } from './tool';
 export type * from './types/memory';
 export type * from './types/models';
@@ -29,9 +22,8 @@ export type * from './types/runs';
 export type * from './types/tools';
 export type * from './types/workspace';
 export { unlessAborted } from './unlessAborted';
-export { WorkflowInterrupted } from './workflow/Attempt';
-export type { WorkflowOutcome, WorkflowRun } from './workflow/run';
-export type { StepContext, StepWriter, WorkflowStep } from './workflow/step';
+export type { WorkflowRun } from './workflow/run';
+export type { StepContext, WorkflowStep } from './workflow/step';
 export { defineWorkflow, type Workflow } from './workflow/workflow';
 export { readFrontMatter, readSkills } from './workspace/readSkills';
 export { skillSearch } from './workspace/skillSearch';

@@ -1,3 +1,4 @@
+import { groupBy } from '../../lists';
 import type { CanvasNode } from '../CanvasDocument';
 import { shotsInOrder } from '../nodes/addNodes';
 import type { LayoutDraft } from './draft';
@@ -37,17 +38,6 @@ export function storyboardShotLanes(
     }
   }
   return lanes;
-}
-
-function groupBy<Key, Item>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }
 
 /** The number of the part of the canvas that each node hangs in. */

@@ -1,3 +1,4 @@
+import { messageOf } from '../../errors';
 import { multiDialogueOrderOf, validateMultiDialogue } from '../../generation/dialogue/multiDialogue';
 import { directorScalarsOf } from '../../generation/director/scalars';
 import {
@@ -126,7 +127,7 @@ async function withInputs(canvas: Canvas, node: CanvasNode, helpers: OrderHelper
   const lengths = new Map<string, number | string>();
   const sync = () => syncNodeInputs(canvas, { lengths, translate: helpers.translate, onlyNodeId: node.id });
   for (const media of sync().toMeasure) {
-    lengths.set(media.url, await helpers.measure(media).catch(messageOf));
+    lengths.set(media.url, await helpers.measure(media).catch((error) => messageOf(error, '')));
   }
   return sync().nodes.find(({ id }) => id === node.id) ?? node;
 }
@@ -337,7 +338,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
       };
     } catch (error) {
       if (error instanceof QuorvelStudioValidationError) throw refuse(helpers, 'quorvelStudio.invalid');
-      throw new NodeOrderRefused(messageOf(error) || helpers.translate('canvas.quorvelStudio.invalid'));
+      throw new NodeOrderRefused(messageOf(error, helpers.translate('canvas.quorvelStudio.invalid')));
     }
   },
 };
@@ -424,8 +425,4 @@ function unavailable(
 ): NodeOrderRefused {
   const message = error || helpers.translate(`canvas.${kind}.modelUnavailable`);
   return new NodeOrderRefused(message, false, nodePatch);
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -7,12 +7,5 @@ export * from './repairDirectorTimeline';
 export * from './scalars';
 export * from './snapping';
 export * from './timeline';
-export {
-  firstFreeStart,
-  MIN_SEGMENT_FRAMES,
-  type SegmentBoundary,
-  segmentBoundaries,
-  type TimelineGap,
-  timelineGaps,
-} from './track';
+export { segmentBoundaries, type TimelineGap, timelineGaps } from './track';
 export * from './validateLtxDirectorRequest';

@@ -107,7 +107,6 @@ export const ltxDirectorTimelineSchema = z.looseObject({
 export type LtxDirectorTimeline = z.infer<typeof ltxDirectorTimelineSchema>;
 export type DirectorMainSegment = LtxDirectorTimeline['segments'][number];
 export type DirectorAudioSegment = LtxDirectorTimeline['audioSegments'][number];
-export type DirectorMotionSegment = LtxDirectorTimeline['motionSegments'][number];
 
 export function defaultDirectorTimeline(): LtxDirectorTimeline {
   return {

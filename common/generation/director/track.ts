@@ -99,7 +99,7 @@ export function clamp(value: number, lowest: number, highest: number): number {
   return Math.max(lowest, Math.min(value, highest));
 }
 
-export function startingAt<Segment extends TrackSegment>(segment: Segment, start: number): Segment {
+function startingAt<Segment extends TrackSegment>(segment: Segment, start: number): Segment {
   return segment.start === start ? segment : { ...segment, start };
 }
 

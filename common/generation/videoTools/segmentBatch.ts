@@ -1,4 +1,5 @@
 import { isPlainObject, textOf } from '../../json';
+import { formatMinutesSeconds } from '../../text';
 
 // A source video longer than a tool takes is worked on in pieces, one task each, and joined at the end.
 
@@ -90,11 +91,7 @@ export function enabledSegmentsWithIndex<Segment extends { enabled: boolean }>(s
 
 /** As "0:00–1:05". */
 export function formatSegmentRange(start: number, end: number): string {
-  const clock = (seconds: number) => {
-    const whole = Math.floor(seconds);
-    return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-  };
-  return `${clock(start)}–${clock(end)}`;
+  return `${formatMinutesSeconds(start)}–${formatMinutesSeconds(end)}`;
 }
 
 interface SegmentTask {

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
-import { mkdtemp, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { toSlashes } from '../../../common/paths';
 import { readTextIfThere, writeFileAtomic } from '../../../platform/files';
 import { runWorker } from '../../../platform/workers';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService, writeWithFfmpeg } from '../../media';
 import { BEAT_LIBRARY, BEAT_SAMPLE_RATE, type DetectedBeats } from './detectBeats';
 
@@ -95,15 +95,12 @@ async function readCache(file: string, cacheKey: string, mark: FileMark): Promis
   }
 }
 
-async function listen(file: string, signal?: AbortSignal): Promise<DetectedBeats> {
-  const scratch = await mkdtemp(join(tmpdir(), 'tl-beat-'));
-  try {
+function listen(file: string, signal?: AbortSignal): Promise<DetectedBeats> {
+  return inScratchFolder('tl-beat-', async (scratch) => {
     const format = ['-vn', '-ac', '1', '-ar', String(BEAT_SAMPLE_RATE), '-f', 'f32le'];
     const pcmFile = await writeWithFfmpeg(['-i', file, ...format], join(scratch, 'audio.pcm'), { signal });
     const script = new URL('./beats.worker.ts', import.meta.url);
     const texts = { failed: 'Beat detection failed', exited: 'Beat detection ended' };
-    return await runWorker<DetectedBeats>({ script, texts }, { pcmFile }, signal);
-  } finally {
-    await rm(scratch, { recursive: true, force: true }).catch(() => undefined);
-  }
+    return runWorker<DetectedBeats>({ script, texts }, { pcmFile }, signal);
+  });
 }

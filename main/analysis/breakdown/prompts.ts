@@ -1,5 +1,6 @@
 import type { VideoInfo } from '../../../common/analysis';
 import type { VudeziBrief, VudeziGoal } from '../../../common/breakdown';
+import { baseNameOf } from '../../../common/paths';
 import { formatMinutesSeconds } from '../../../common/text';
 import type { FrameLevel } from './frames/chooseVudeziFrameLevel';
 import type { VudeziFrame } from './frames/drawFrames';
@@ -21,7 +22,6 @@ export function vudeziReportSections(goals: readonly VudeziGoal[]): number[] {
 }
 
 const clock = (seconds: number) => formatMinutesSeconds(seconds, true);
-const nameOf = (path: string) => path.split(/[\\/]/).at(-1);
 
 /** Each frame has its time: no model could tell it from the picture. */
 export function buildVisionUserPrompt(
@@ -29,7 +29,7 @@ export function buildVisionUserPrompt(
   frames: readonly VudeziFrame[],
   duration: number,
 ): string {
-  const names = frames.map(({ path, time }) => `${nameOf(path)} (${clock(time)})`);
+  const names = frames.map(({ path, time }) => `${baseNameOf(path)} (${clock(time)})`);
   return [
     `这是视频拉片的第 ${batch} 批帧（视频总时长约 ${clock(duration)}）。`,
     `本批帧文件（按顺序，括号内是它在片中的时间）：${names.join(', ')}`,

@@ -4,7 +4,7 @@ import { FfmpegError, FfmpegService, runFfmpeg } from '../../media';
 import { buildSceneSegments } from './buildSceneSegments';
 
 /** How strong a change of picture must be to count as a cut, from 0 to 100: the higher, the fewer. */
-export const DEFAULT_SCENE_THRESHOLD = 20;
+const DEFAULT_SCENE_THRESHOLD = 20;
 
 const { getVideoInfo } = new FfmpegService();
 

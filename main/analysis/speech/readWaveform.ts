@@ -1,6 +1,6 @@
-import { mkdtemp, open, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService, probeMedia, runFfmpeg, WITHOUT_GAPS } from '../../media';
 
 /** Enough for thin bars at the closest look. */
@@ -22,8 +22,7 @@ export async function readWaveform(file: string, signal?: AbortSignal): Promise<
   const { streams } = await probeMedia(file);
   const duration = await new FfmpegService().getDuration(file);
   if (!streams.some(({ codec_type }) => codec_type === 'audio')) return { peaks: new Uint8Array(), duration };
-  const scratch = await mkdtemp(join(tmpdir(), 'waveform-'));
-  try {
+  return inScratchFolder('waveform-', async (scratch) => {
     const sound = join(scratch, 'sound.raw');
     const samples = [...WITHOUT_GAPS, '-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le'];
     await runFfmpeg(['-i', file, '-vn', ...samples, sound], { signal });
@@ -32,9 +31,7 @@ export async function readWaveform(file: string, signal?: AbortSignal): Promise<
     const loudest = loudness.reduce((most, peak) => Math.max(most, peak), 1);
     for (const [at, peak] of loudness.entries()) peaks[at] = Math.round((peak / loudest) * 255);
     return { peaks, duration: peaks.length / PEAKS_PER_SEC };
-  } finally {
-    await rm(scratch, { recursive: true, force: true }).catch(() => undefined);
-  }
+  });
 }
 
 async function readPeaks(rawSound: string): Promise<Uint16Array> {

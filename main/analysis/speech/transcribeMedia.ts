@@ -1,8 +1,7 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type AsrResult, checkSpeechModel, mergeChunkWords, textOfWords } from '../../../platform/speech';
 import { runProcess } from '../../../platform/workers';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { resolveSpeechFolder } from './resolveSpeechFolder';
 
@@ -28,8 +27,7 @@ export async function transcribeMedia(
   const model = await checkSpeechModel(await resolveSpeechFolder(modelPath));
   if (!model.ready) throw new Error(model.error);
   const { extractAudio, extractWavSegment, getDuration } = new FfmpegService();
-  const scratch = await mkdtemp(join(tmpdir(), 'asr-input-'));
-  try {
+  return inScratchFolder('asr-input-', async (scratch) => {
     const sound = await extractAudio(file, join(scratch, 'sound.wav'), { signal });
     const offsets = chunkOffsets(await getDuration(sound));
     const files = [sound];
@@ -50,9 +48,7 @@ export async function transcribeMedia(
     const chunks = heard.map(({ words }, index) => ({ offset: offsets[index]!, words }));
     const words = mergeChunkWords(chunks, OVERLAP_SEC);
     return { text: heard.length === 1 ? heard[0]!.text : textOfWords(words), words };
-  } finally {
-    await rm(scratch, { recursive: true, force: true }).catch(() => undefined);
-  }
+  });
 }
 
 /** Where the chunks of a recording begin, in seconds. */

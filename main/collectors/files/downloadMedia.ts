@@ -11,7 +11,7 @@ import { assertHttps, assertMediaUrl } from './mediaAddresses';
 
 type MediaKind = 'video' | 'image';
 
-export interface MediaDownload {
+interface MediaDownload {
   url: string;
   /** Without the right ending it gets one, and a number where the name is taken. */
   plannedPath: string;

@@ -1,5 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type BiliCollectInput,
@@ -7,6 +6,7 @@ import {
   type CollectReadiness,
   SOCIAL_PLATFORMS,
 } from '../../../common/collectors';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { translateMain } from '../../requests';
 import { checkBrowser, withPage } from '../browser';
@@ -86,11 +86,10 @@ export class BiliDownloadService extends PostDownloadService<BiliPageItem> {
     return items.slice(0, limit);
   }
 
-  protected async runJob(items: readonly BiliPageItem[], run: JobRun): Promise<void> {
-    const scratch = await mkdtemp(join(tmpdir(), 'tessaloom-bili-'));
+  protected runJob(items: readonly BiliPageItem[], run: JobRun): Promise<void> {
     const labelOf = ({ title, page }: BiliPageItem) => `${title} P${page}`;
-    try {
-      await this.downloadEach(items, run, {
+    return inScratchFolder('tessaloom-bili-', (scratch) =>
+      this.downloadEach(items, run, {
         idOf: ({ key }) => key,
         labelOf,
         download: async (item, _run, current) => {
@@ -106,10 +105,8 @@ export class BiliDownloadService extends PostDownloadService<BiliPageItem> {
           const { key: id, bvid } = item;
           return { id, bvid, title: labelOf(item), paths: [run.place.nameOf(file)] };
         },
-      });
-    } finally {
-      await rm(scratch, { recursive: true, force: true }).catch(() => undefined);
-    }
+      }),
+    );
   }
 
   /** Tries lower qualities where a higher one cannot be had. */

@@ -1,5 +1,6 @@
 import type { BiliPageItem } from '../../../common/collectors';
 import { isPlainObject, presentFields, textOf } from '../../../common/json';
+import { stripTags } from '../../../common/text';
 import type { PageScriptResult } from '../browser';
 import { withHttps } from '../files';
 import { numberIn, reasonOf, recordsIn, textIn } from '../reading';
@@ -21,7 +22,7 @@ export function parseBiliListRows({ data }: PageScriptResult, limit: number): Bi
       const bvid = textIn(row, 'bvid');
       if (!bvid) return [];
       // Searches mark the words that they have found.
-      const title = typeof row.title === 'string' ? row.title.replace(/<[^>]*>/g, '').trim() : bvid;
+      const title = typeof row.title === 'string' ? stripTags(row.title).trim() : bvid;
       return presentFields({
         bvid,
         title,

@@ -21,7 +21,7 @@ export function extractAwemeIds(text = ''): string[] {
   return [...new Set(AWEME_IDS.flatMap((ids) => [...text.matchAll(ids)].map(([, id]) => id as string)))];
 }
 
-export const secUserIdOf = ({ secUserId, profileUrl }: DouyinCollectInput): string =>
+const secUserIdOf = ({ secUserId, profileUrl }: DouyinCollectInput): string =>
   idIn(/\/user\/([\w-]+)/i, secUserId, profileUrl);
 
 export const mixIdOf = ({ mixId, mixUrl }: DouyinCollectInput): string =>

@@ -1,9 +1,8 @@
 import type { CollectMediaItem, DouyinItem } from '../../../common/collectors';
 import { presentFields } from '../../../common/json';
 import type { PageScriptResult } from '../browser';
-import { assertFound, isoTimeOf, numberIn, recordOf, recordsIn, textIn } from '../reading';
+import { assertFound, isoTimeOf, numberIn, recordOf, recordsIn, statusOf, textIn } from '../reading';
 import { postPage } from './douyinAddresses';
-import { statusOf } from './xhsAnswers';
 
 // What the page scripts answer, as posts.
 

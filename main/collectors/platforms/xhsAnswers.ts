@@ -2,7 +2,7 @@ import type { CollectMediaItem, XhsNote } from '../../../common/collectors';
 import { presentFields } from '../../../common/json';
 import type { PageScriptResult } from '../browser';
 import { withHttps } from '../files';
-import { assertFound, isoTimeOf, numberIn, recordOf, recordsIn, textIn } from '../reading';
+import { assertFound, isoTimeOf, numberIn, recordOf, recordsIn, statusOf, textIn } from '../reading';
 import { notePage, xsecTokenOf } from './xhsAddresses';
 
 // What the page scripts answer, as notes.
@@ -78,13 +78,6 @@ export function mapXhsStats(detail: PageScriptResult) {
     publishedAt: isoTimeOf(detail.create_time),
     noteType: typeOfDetail(detail),
   };
-}
-
-/** "success" when all were read, "failed" when none was. */
-export function statusOf(counts: (number | undefined)[]): 'success' | 'partial' | 'failed' {
-  const known = counts.filter((count) => count !== undefined).length;
-  if (known === 0) return 'failed';
-  return known < counts.length ? 'partial' : 'success';
 }
 
 export function extractXhsMedia({ media }: PageScriptResult): CollectMediaItem[] {

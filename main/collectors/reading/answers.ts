@@ -1,6 +1,6 @@
 import { isPlainObject, textOf } from '../../../common/json';
-import { translateMain } from '../../requests';
 import type { PageScriptResult } from '../browser';
+import { failureText } from '../failureText';
 
 // Page scripts answer what a page holds, and pages change. So nothing that comes from them is taken for granted.
 
@@ -31,6 +31,13 @@ export function recordOf(value: unknown): Fields {
   return isPlainObject(value) ? value : {};
 }
 
+/** Whether a post's figures could be read: "success" when all were, "failed" when none was. */
+export function statusOf(counts: (number | undefined)[]): 'success' | 'partial' | 'failed' {
+  const known = counts.filter((count) => count !== undefined).length;
+  if (known === 0) return 'failed';
+  return known < counts.length ? 'partial' : 'success';
+}
+
 /** Platforms count from 1970, some in seconds, some in milliseconds. */
 export function isoTimeOf(value: unknown): string | undefined {
   const time = Number(value);
@@ -41,18 +48,18 @@ export function isoTimeOf(value: unknown): string | undefined {
 
 /** What the scripts of all platforms answer in place of words. */
 const CODES: Record<string, string> = {
-  not_logged_in: 'socialCollect.failures.signedOut',
-  needs_human: 'socialCollect.failures.needsHuman',
-  gone: 'socialCollect.failures.gone',
-  hidden: 'socialCollect.failures.hidden',
-  no_input: 'socialCollect.failures.noInput',
-  off_air: 'socialCollect.failures.offAir',
+  not_logged_in: 'signedOut',
+  needs_human: 'needsHuman',
+  gone: 'gone',
+  hidden: 'hidden',
+  no_input: 'noInput',
+  off_air: 'offAir',
 };
 
 /** Why a script has found nothing. */
 export function reasonOf({ message, code }: PageScriptResult, fallback: string): string {
   const key = typeof code === 'string' ? CODES[code] : undefined;
-  return (typeof message === 'string' && message.trim()) || (key && translateMain(key)) || fallback;
+  return (typeof message === 'string' && message.trim()) || (key && failureText(key)) || fallback;
 }
 
 /** Fails where the script did. The code goes along. */

@@ -7,7 +7,7 @@ import {
 import { getSettings } from '../../settings';
 import type { ConnectorOutboundMessage } from '../ConnectorAdapter';
 import type { ConnectorBinding, ConnectorBindingStore } from '../ConnectorBindingStore';
-import { SENDER_MARK, truncateForPlatform } from '../messageTexts';
+import { SENDER_MARK } from '../messageTexts';
 
 const SWITCHES = {
   scheduled_task_completed: 'scheduledTaskCompleted',
@@ -68,7 +68,7 @@ export class ConnectorPushDispatcher {
   private async send(target: ConnectorPushTarget, text: string): Promise<void> {
     const { platform, chatId } = target;
     await this.services
-      .send({ ...target, text: truncateForPlatform(text, platform) })
+      .send({ ...target, text })
       .catch((error) =>
         console.warn('[ConnectorPushDispatcher] send failed:', platform, chatId, messageOf(error)),
       );

@@ -166,7 +166,7 @@ export class TelegramAdapter implements ConnectorAdapter {
 }
 
 /** Nothing for pictures and the like. */
-export function readTelegramMessage(message: Message): ConnectorInboundMessage | undefined {
+function readTelegramMessage(message: Message): ConnectorInboundMessage | undefined {
   const { chat, from, text, message_id, date } = message;
   if (!chat || !from || !text) return undefined;
   return {

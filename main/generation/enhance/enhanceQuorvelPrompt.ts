@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { QUORVEL_MODES } from '../../../common/generation';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { assetUrlToProjectFilePath, locateOwnMedium } from '../../projects';
 import { NewApiService } from '../../remote';
@@ -64,8 +64,7 @@ async function readSourceFrames(
   locate: Locate,
   signal: AbortSignal,
 ): Promise<string[]> {
-  const folder = await mkdtemp(join(tmpdir(), 'tessaloom-quorvel-pe-'));
-  try {
+  return inScratchFolder('tessaloom-quorvel-pe-', async (folder) => {
     const video = await locate(sourceAssetUrl);
     const ffmpeg = new FfmpegService();
     const duration = await ffmpeg.getDuration(video).catch(() => 0);
@@ -80,13 +79,11 @@ async function readSourceFrames(
       if (picture) frames.push(picture);
     }
     return frames;
-  } catch (error) {
+  }).catch((error) => {
     signal.throwIfAborted();
     console.warn('[quorvel-pe]', error);
     return [];
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {});
-  }
+  });
 }
 
 /** Spread over the film, and never its very first or last picture: those are often black. */

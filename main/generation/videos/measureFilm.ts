@@ -1,6 +1,5 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { locateOrderedMedium, type MediaOrder } from '../../projects';
 import { request, saveBody } from '../../remote';
@@ -15,15 +14,12 @@ export async function measureFilm(address: string, order: MediaOrder): Promise<n
   const measure = async (file: string) => (await ffmpeg.getVideoInfo(file)).duration;
   if (!/^https?:/i.test(address)) return measure(await locateOrderedMedium(address, order));
   // FFmpeg would follow the address anywhere, also into the user's own network.
-  const folder = await mkdtemp(join(tmpdir(), 'tl-measure-'));
-  try {
+  return inScratchFolder('tl-measure-', async (folder) => {
     const file = join(folder, 'film');
     const wishes = { publicOnly: true, headersWithin: ANSWER_MS, maxBytes: MOST_BYTES };
     const response = await request(address, wishes);
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     await saveBody(response, file);
-    return await measure(file);
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
-  }
+    return measure(file);
+  });
 }

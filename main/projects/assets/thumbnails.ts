@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
-import { mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { extname, join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { getProjectDir } from '../record/projectPaths';
 
@@ -84,19 +84,18 @@ const waiting: (() => void)[] = [];
 async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
   if (stillsUnderWay >= STILLS_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
   else stillsUnderWay += 1;
-  let folder: string | undefined;
   try {
     signal?.throwIfAborted();
-    folder = await mkdtemp(join(tmpdir(), 'still-'));
-    const still = join(folder, 'still.png');
-    const turned = await ffmpeg.getVideoRotation(film);
-    // A film may be shorter than that.
-    await ffmpeg
-      .extractFrame(film, STILL_AT_SECONDS, still, turned)
-      .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
-    return await readFile(still);
+    return await inScratchFolder('still-', async (folder) => {
+      const still = join(folder, 'still.png');
+      const turned = await ffmpeg.getVideoRotation(film);
+      // A film may be shorter than that.
+      await ffmpeg
+        .extractFrame(film, STILL_AT_SECONDS, still, turned)
+        .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
+      return readFile(still);
+    });
   } finally {
-    if (folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     const next = waiting.shift();
     if (next) next();
     else stillsUnderWay -= 1;

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isPlainObject, textOf } from '../../../common/json';
+import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { request } from '../request';
 import { saveBody } from '../saveBody';
@@ -55,14 +55,11 @@ export async function readAsWav(source: string): Promise<[bytes: Uint8Array<Arra
   if (extname(source).toLowerCase() === '.wav')
     return [new Uint8Array(await readFile(source)), basename(source)];
   // Other users of this machine can neither listen nor stand in the way.
-  const folder = await mkdtemp(join(tmpdir(), 'tessaloom-speech-'));
-  const wav = join(folder, `${Date.now()}-${randomUUID()}.wav`);
-  try {
+  return inScratchFolder('tessaloom-speech-', async (folder) => {
+    const wav = join(folder, `${Date.now()}-${randomUUID()}.wav`);
     await new FfmpegService().convertToWav(source, wav).catch((error) => {
       throw new Error(`FFmpeg conversion failed: ${error.message}`);
     });
     return [new Uint8Array(await readFile(wav)), basename(wav)];
-  } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-  }
+  });
 }

@@ -1,4 +1,4 @@
-import type { MarketplaceSkill, SkillDoc, SkillPackageType } from '../../../common/skills';
+import type { CapabilityLook, MarketplaceSkill, SkillDoc, SkillPackageType } from '../../../common/skills';
 import { getAnonSupabaseClient } from '../../account';
 
 /** A row of the hosted registry. Every column but the id may be empty. */
@@ -70,9 +70,7 @@ export function registrySkillToSkillDoc(row: RegistryRow): SkillDoc {
   };
 }
 
-function lookOf(
-  row: RegistryRow,
-): Pick<SkillDoc, 'id' | 'name' | 'icon' | 'description' | 'color' | 'loadingText'> {
+function lookOf(row: RegistryRow): CapabilityLook & { description: string } {
   const name = row.name || row.skill_id;
   return {
     id: row.skill_id,

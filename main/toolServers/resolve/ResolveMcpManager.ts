@@ -4,10 +4,10 @@ import type {
   ResolveMcpReason,
   ResolveMcpStatus,
 } from '../../../bridge';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import { RESOLVE_MCP_SERVER_NAME } from '../../../common/settings';
 import { unlessAborted } from '../../../platform/agents';
-import { messageOf } from '../../../platform/errors';
 import { withKeyedLock } from '../../../platform/files';
 import type { McpServerManager } from '../McpServerManager';
 import type { ResolveMcpFailure } from './deriveResolveMcpStatus';

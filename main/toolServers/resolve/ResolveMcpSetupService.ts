@@ -8,8 +8,8 @@ import type {
   ResolveMcpRepairTarget,
   ResolveMcpStatus,
 } from '../../../bridge';
+import { messageOf, succeeds } from '../../../common/errors';
 import { DEFAULT_RESOLVE_MCP_SETTINGS, type ResolveMcpSettings } from '../../../common/settings';
-import { messageOf } from '../../../platform/errors';
 import { RESOLVE_PACKAGE } from '../../../platform/resolve';
 import { getAppDir } from '../../folders';
 import { getSettings, updateSettings } from '../../settings';
@@ -49,10 +49,6 @@ export class ResolveMcpSetupService {
     return this.pythonPath;
   }
 
-  get failedFor(): ResolveMcpReason | undefined {
-    return this.failure?.reason;
-  }
-
   setMode(mode: ResolveMcpRuntime['mode']): void {
     this.mode = mode;
   }
@@ -84,10 +80,7 @@ export class ResolveMcpSetupService {
   }
 
   async diagnoseEnvironment(): Promise<ResolveMcpDiagnosis> {
-    const isPackageValid = await readResolvePackage(this.packageFolder).then(
-      () => true,
-      () => false,
-    );
+    const isPackageValid = await succeeds(readResolvePackage(this.packageFolder));
     return this.look((found, enabled) => {
       const facts = {
         ...found,

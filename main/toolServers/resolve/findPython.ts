@@ -36,42 +36,32 @@ export function isSupportedVersion(output: string): boolean {
 }
 
 /** An interpreter that can set the package up. */
-export async function findBootstrapPython(
-  environment = process.env,
-  platform = process.platform,
-): Promise<string> {
-  for (const python of listPythons(environment, platform)) {
-    if (await isSupported(python, environment, platform)) return python;
+export async function findBootstrapPython(): Promise<string> {
+  for (const python of listPythons(process.env, process.platform)) {
+    if (await isSupported(python)) return python;
   }
   throw new PythonMissing();
 }
 
 /** The interpreter of the environment that the package's set-up makes. */
-export function ownPythonIn(installRoot: string, platform = process.platform): string {
-  return join(installRoot, 'venv', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']));
+export function ownPythonIn(installRoot: string): string {
+  const isWindows = process.platform === 'win32';
+  return join(installRoot, 'venv', ...(isWindows ? ['Scripts', 'python.exe'] : ['bin', 'python']));
 }
 
 /** The interpreter for the server: that of its own environment, and only without one any other. */
-export async function findRuntimePython(
-  installRoot: string,
-  environment = process.env,
-  platform = process.platform,
-): Promise<string> {
-  const own = ownPythonIn(installRoot, platform);
-  if (!existsSync(own)) return findBootstrapPython(environment, platform);
-  if (await isSupported(own, environment, platform)) return own;
+export async function findRuntimePython(installRoot: string): Promise<string> {
+  const own = ownPythonIn(installRoot);
+  if (!existsSync(own)) return findBootstrapPython();
+  if (await isSupported(own)) return own;
   throw new PythonMissing(`Managed Resolve MCP venv is invalid or unsupported: ${own}`);
 }
 
-async function isSupported(
-  python: string,
-  environment: NodeJS.ProcessEnv,
-  platform: NodeJS.Platform,
-): Promise<boolean> {
-  const isNamedOnly = platform === 'darwin' && !isAbsolute(python);
-  const PATH = [environment.PATH, ...MAC_FOLDERS].filter(Boolean).join(delimiter);
+function isSupported(python: string): Promise<boolean> {
+  const isNamedOnly = process.platform === 'darwin' && !isAbsolute(python);
+  const PATH = [process.env.PATH, ...MAC_FOLDERS].filter(Boolean).join(delimiter);
   const options = {
-    env: isNamedOnly ? { ...environment, PATH } : environment,
+    env: isNamedOnly ? { ...process.env, PATH } : process.env,
     timeout: LONGEST_ANSWER_MS,
     killSignal: 'SIGKILL',
     windowsHide: true,

@@ -5,8 +5,8 @@ import { basename, dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { x as extract } from 'tar';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
-import { messageOf } from '../../../platform/errors';
 import { makeFolder, renameWhenFree, writeJsonAtomic } from '../../../platform/files';
 import { RESOLVE_PACKAGE, type ResolvePackageManifest } from '../../../platform/resolve';
 
@@ -27,7 +27,7 @@ const FIELDS = ['name', 'version', 'tarballUrl', 'integrity', 'commit'] as const
 const DAMAGED = 'Packaged Resolve MCP tarball failed SHA-512 SRI verification. Reinstall Tessaloom.';
 const WORK_PREFIX = '.davinci-resolve-mcp-extract-';
 
-export function readResolveManifest(value: unknown): ResolvePackageManifest {
+function readResolveManifest(value: unknown): ResolvePackageManifest {
   if (!isPlainObject(value)) throw new ResolveMcpPackageError('Resolve MCP manifest is missing or invalid');
   const entries = FIELDS.map((field) => {
     const text = value[field];

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Database } from '../../database';
+import { addMissingColumn, type Database } from '../../database';
 import { AGENT_TABLES } from '../names';
 import type { MemoryThread } from '../types/memory';
 import { withoutMedia } from '../withoutMedia';
@@ -99,11 +99,7 @@ export class AgentStorage {
     this.#db = db;
     this.id = id;
     db.script(AGENT_SCHEMA);
-    for (const { table, column } of LATER_COLUMNS) {
-      const { rows } = db.execute<{ name: string }>(`PRAGMA table_info(${table})`);
-      if (!rows.some(({ name }) => name === column))
-        db.script(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
-    }
+    for (const { table, column } of LATER_COLUMNS) addMissingColumn(db, table, column, 'TEXT');
     this.workflows = {
       loadWorkflowSnapshot: async (key) => this.loadSnapshot(key.workflowName, key.runId)?.snapshot ?? null,
       list: async (key) => this.listSnapshots(key.workflowName, key.resourceId),

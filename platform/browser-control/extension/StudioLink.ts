@@ -1,4 +1,5 @@
 /// <reference types="chrome" />
+import { messageOf } from '../../errors';
 import {
   type CommandName,
   type Commands,
@@ -92,7 +93,7 @@ export class StudioLink {
           if (!work) throw new Error('The browser extension is too old. Download it anew in the settings.');
           send({ id, answer: (await work(ask)) ?? null });
         } catch (error) {
-          send({ id, error: error instanceof Error ? error.message : String(error) });
+          send({ id, error: messageOf(error) });
         }
       }
     };

@@ -24,7 +24,7 @@ async function findOrOpen(name: string): Promise<number> {
   return id;
 }
 
-export async function rememberStudioTab(name: string, id: number): Promise<void> {
+async function rememberStudioTab(name: string, id: number): Promise<void> {
   await chrome.storage.session.set({ [PREFIX + name]: id });
 }
 

@@ -5,8 +5,9 @@ import {
   ListToolsRequestSchema,
 } from '@modelcontextprotocol/sdk/types.js';
 import { z } from 'zod';
+import { messageOf } from '../../errors';
 import type { BrowserLink } from './BrowserLink';
-import { publishingTools } from './publishing';
+import { publishingTools } from './publishing/publishingTools';
 import { StudioTab } from './StudioTab';
 import { handTools } from './tools/handTools';
 import { readingTools } from './tools/readingTools';
@@ -48,5 +49,5 @@ export function createToolServer(browser: BrowserLink): Server {
 
 function explain(error: unknown): string {
   if (error instanceof z.ZodError) return `Wrong arguments: ${z.prettifyError(error).replaceAll('\n', ' ')}`;
-  return error instanceof Error ? error.message : String(error);
+  return messageOf(error);
 }

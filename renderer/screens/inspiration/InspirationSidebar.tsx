@@ -1,11 +1,11 @@
 import { Inbox, Newspaper, Star } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import type { InspirationCategory, InspirationFeed } from '../../../common/feeds';
+import { groupBy } from '../../../common/lists';
 import { useTranslation } from '../../language';
 import { ContextMenu, RowsInSight, SearchField } from '../../widgets';
 import { UnreadDot } from './articles/InspirationEntryCard';
 import type { FilterChange } from './createInspirationFeed';
-import { groupBy } from './groupBy';
 import { SourceDialogs } from './SourceDialogs';
 import { CategoryRow, FeedRow } from './SourceRows';
 import type { InspirationFeedState } from './useInspirationFeed';

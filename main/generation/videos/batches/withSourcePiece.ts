@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { MIN_SEGMENT_SEC } from '../../../../common/generation';
+import { inScratchFolder } from '../../../folders';
 import { FfmpegService, isTrimDurationWithinLimit } from '../../../media';
 
 /** In seconds of the source. */
@@ -23,17 +22,14 @@ export async function withSourcePiece<Result>(
 ): Promise<Result> {
   const seconds = lengthOfPiece(piece);
   if (!(seconds >= MIN_SEGMENT_SEC)) throw new Error('SEGMENT_TOO_SHORT');
-  const folder = await mkdtemp(join(tmpdir(), 'tl-segment-'));
-  const file = join(folder, `${randomUUID()}.mp4`);
-  try {
+  return inScratchFolder('tl-segment-', async (folder) => {
+    const file = join(folder, `${randomUUID()}.mp4`);
     const ffmpeg = new FfmpegService();
     await ffmpeg.trimVideoAccurate(source, file, piece.start, seconds);
     const { duration } = await ffmpeg.getVideoInfo(file);
     if (!isTrimDurationWithinLimit(duration, longest)) throw new Error('TRIM_DURATION_EXCEEDS_MAX');
-    return await use(file);
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
-  }
+    return use(file);
+  });
 }
 
 /** To the millisecond: 5.1 − 4.1 is a little less than the second that it means. */

@@ -1,8 +1,8 @@
+import { groupBy } from '../../../../common/lists';
 import type { InspirationReportSource } from '../../../../common/schedule';
 import { useTranslation } from '../../../language';
 import { openExternal } from '../../../stores';
 import { FeedSign } from '../articles/FeedSign';
-import { groupBy } from '../groupBy';
 
 /** The articles that a report was written from. */
 export function DailyReportSourcesPane({ sources }: { sources: InspirationReportSource[] }) {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { messageOf } from '../../../errors';
 import { LONGEST_PUBLISHING_MS } from '../../protocol';
 import type { BrowserLink } from '../BrowserLink';
 import { defineTool } from '../tools/BrowserTool';
@@ -63,8 +64,7 @@ const publishArticle = defineTool({
         await openTab(tab)
           .leave()
           .catch(() => undefined);
-        const reason = error instanceof Error ? error.message : String(error);
-        return { target, success: false, error: late.aborted ? TOO_SLOW : reason };
+        return { target, success: false, error: late.aborted ? TOO_SLOW : messageOf(error) };
       }
     };
     // Side by side, each in a tab of its own.
