@@ -9,6 +9,7 @@ export const MEMBERS = {
   project: {
     create: ask('project:create'),
     list: askRecord('project:list'),
+    read: ask('project:read'),
     open: ask('project:open'),
     delete: ask('project:delete'),
     update: ask('project:update'),

@@ -9,6 +9,7 @@ import {
   ErrorBoundary,
   followInputDevice,
   followMedia,
+  followProject,
   followSettings,
   followTheme,
   followVisualSpec,
@@ -29,6 +30,7 @@ page.dataset.standaloneWindow = String(isTool);
 followTheme();
 followSettings();
 followMedia();
+followProject();
 followVisualSpec();
 followWebMedia();
 followInputDevice();

@@ -70,6 +70,7 @@ export async function bench(): Promise<Figure[]> {
   await openProject(window, 'Saved');
   await showAll(window);
   const longestOfSave = await saveOnce(window);
+  const longestOfChoice = await chooseAll(window);
 
   await studio.quit();
   rmSync(home, { recursive: true, force: true });
@@ -109,8 +110,13 @@ export async function bench(): Promise<Figure[]> {
     },
     {
       name: `${SAVED.rows * SAVED.columns} nodes: longest standstill of a save`,
-      value: longestOfSave ? `${Math.round(longestOfSave)} ms` : 'under 50 ms',
+      value: standstill(longestOfSave),
       aim: 'under 50 ms',
+    },
+    {
+      name: `${SAVED.rows * SAVED.columns} nodes: longest standstill of choosing all`,
+      value: standstill(longestOfChoice),
+      aim: 'under 100 ms',
     },
     {
       name: `Memory after ${OPENINGS} openings`,
@@ -250,13 +256,26 @@ async function drag(window: TestWindow, nodeId?: string): Promise<number> {
   );
 }
 
-/** Moves a node and saves; answers the longest standstill, which is 0 below 50 ms. */
+/** The browser tells only those of 50 ms and more. */
+const standstill = (longest: number) => (longest ? `${Math.round(longest)} ms` : 'under 50 ms');
+
+/** Moves a node and saves; answers the longest standstill. */
 async function saveOnce(window: TestWindow): Promise<number> {
   await drag(window, 'n900');
   await new Promise((resolve) => setTimeout(resolve, 500));
   const longest = await watchStandstills(window);
   await window.click('[aria-label="保存"]');
   await window.waitFor('[aria-label="已保存"]');
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  return longest();
+}
+
+async function chooseAll(window: TestWindow): Promise<number> {
+  const longest = await watchStandstills(window);
+  await window.page.keyboard.down('Control');
+  await window.page.keyboard.press('a');
+  await window.page.keyboard.up('Control');
+  await window.waitFor('.react-flow__node.selected');
   await new Promise((resolve) => setTimeout(resolve, 1500));
   return longest();
 }

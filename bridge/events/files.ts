@@ -1,4 +1,5 @@
-export type FileWatcherScope = 'canvas' | 'tree' | 'exports' | 'pipeline' | 'documents' | 'cast' | 'media';
+export type FileWatcherScope =
+  'project' | 'canvas' | 'tree' | 'exports' | 'pipeline' | 'documents' | 'cast' | 'media';
 
 export interface FileEvents {
   'file:watcher:changed': {

@@ -30,6 +30,8 @@ export interface ProjectRequests {
   'project:create': { ask: CreateProjectRequest; answer: IpcResult<ProjectRecord> };
   /** Newest first. */
   'project:list': { ask: undefined; answer: IpcResult<ProjectRecord[]> };
+  /** The record alone, without opening the project. */
+  'project:read': { ask: { projectId: string }; answer: IpcResult<ProjectRecord> };
   'project:open': {
     ask: { projectId: string };
     /** The warning says why an old composition stays as it is on this machine. */

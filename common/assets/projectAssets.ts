@@ -22,7 +22,8 @@ export function toProjectAssetUrl(projectId: string, asset: Located): string {
 
 /** What people know a file by: its node first, where there is one. */
 export function assetTitle({ name, nodeName }: Pick<ProjectAsset, 'name' | 'nodeName'>): string {
-  return nodeName ? `${nodeName} · ${name}` : name;
+  // A node that was made from a file bears the file's name.
+  return nodeName && nodeName !== name ? `${nodeName} · ${name}` : name;
 }
 
 /** The same for two records of one file: what its path says from the project's folder on, wherever that lies. */

@@ -10,8 +10,10 @@ export function autoApproveResumeData({
   | { confirmed: true; userInput: string }
   | AdaptationResume {
   if (toolName === 'confirm_short_drama_adaptation') {
-    const { proposalHash } = isPlainObject(suspendPayload) ? suspendPayload : {};
-    return { decision: 'accept_recommended', proposalHash: textOf(proposalHash) ?? '' };
+    const { proposalHash, losesWork } = isPlainObject(suspendPayload) ? suspendPayload : {};
+    // Only the user himself gives up episodes in which something has been made.
+    const decision = losesWork ? 'keep_existing' : 'accept_recommended';
+    return { decision, proposalHash: textOf(proposalHash) ?? '' };
   }
   const userInput =
     toolName === 'confirm_creative_choices' ? '自动批准：全部采用当前推荐方案，继续执行。' : '自动批准';

@@ -24,6 +24,15 @@ export function shortDramaGenreLabelKey(genre: ShortDramaGenre): string {
   return `createProject.shortDramaGenre.${name}`;
 }
 
+/** What the genre of a drama is called; the user's own has but one name. */
+export function shortDramaGenreName(
+  { genrePlaybookId, genre }: { genrePlaybookId?: string; genre?: string },
+  t: (key: string) => string,
+): string | undefined {
+  const offered = SHORT_DRAMA_GENRES.find((id) => id !== 'custom' && id === genrePlaybookId);
+  return offered ? t(shortDramaGenreLabelKey(offered)) : genre;
+}
+
 /** Seconds an episode lasts. */
 export const SHORT_DRAMA_EPISODE_DURATIONS = [60, 75, 90, 180] as const;
 export type ShortDramaEpisodeDuration = (typeof SHORT_DRAMA_EPISODE_DURATIONS)[number];

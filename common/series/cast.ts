@@ -102,15 +102,36 @@ function textOf(value: unknown): string | undefined {
 /** A location as agents may have written it, with all that is needed to show it. */
 export function completeLocation(stored: SeriesLocation): SeriesLocation {
   const { id, name, timeVariants } = stored;
-  const variants = Array.isArray(timeVariants) ? timeVariants.filter((one) => isPlainObject(one)) : [];
+  const written: unknown[] = Array.isArray(timeVariants) ? timeVariants : [];
+  const variants = written.flatMap((variant) => completeTimeVariant(variant) ?? []);
   return {
     ...stored,
     name: textOf(name)?.trim() || String(id),
-    timeVariants: variants.map((variant) => ({
-      ...variant,
-      label: textOf(variant.label)?.trim() || String(variant.id),
-      anchorStatus: variant.anchorStatus ?? 'missing',
-    })),
+    // Without any a place would be seen nowhere.
+    timeVariants: variants.length > 0 ? variants : [buildTimeVariant(DEFAULT_TIME)],
+  };
+}
+
+/** Agents also write the label alone, or leave the id out. */
+function completeTimeVariant(written: unknown): LocationTimeVariant | undefined {
+  const variant: Partial<LocationTimeVariant> = isPlainObject(written) ? written : { label: textOf(written) };
+  const label = textOf(variant.label)?.trim() || textOf(variant.id);
+  return label ? { ...buildTimeVariant(label), ...variant, label } : undefined;
+}
+
+const DEFAULT_TIME = 'day';
+
+/** As the user reads it: the time that every new place begins with has a word in his language. */
+export function timeOfPlace({ label }: LocationTimeVariant, t: (key: string) => string): string {
+  return label === DEFAULT_TIME ? t('shortDrama.locations.day') : label;
+}
+
+function buildTimeVariant(label: string): LocationTimeVariant {
+  // The id becomes part of a file's name.
+  return {
+    id: label.toLowerCase().replace(/[\s/\\:*?"<>|]+/g, '-'),
+    label,
+    anchorStatus: 'missing',
   };
 }
 
@@ -124,11 +145,7 @@ export function buildSeriesLocation(
     id,
     name,
     fixedTraits: [],
-    timeVariants: (timeVariantLabels ?? ['day']).map((label) => ({
-      id: label.toLowerCase().replace(/\s+/g, '-'),
-      label,
-      anchorStatus: 'missing',
-    })),
+    timeVariants: (timeVariantLabels ?? [DEFAULT_TIME]).map(buildTimeVariant),
     updatedAt: now,
   };
 }

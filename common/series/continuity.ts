@@ -4,6 +4,8 @@ export interface ContinuityIssue {
   category: 'dialogue' | 'character' | 'prompt' | 'location' | 'plot';
   /** Absent when the finding concerns the whole series. */
   episodeId?: string;
+  /** The character or place, when it concerns one. */
+  castId?: string;
   message: string;
   suggestedFix: string;
 }

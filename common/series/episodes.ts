@@ -1,3 +1,5 @@
+import { isPlainObject } from '../json';
+
 /** Asks for a plan of the whole series, not of an episode. */
 export const PLAN_SERIES_WORDS = '策划全剧';
 
@@ -50,6 +52,24 @@ export function isValidEpisodeId(id: unknown): id is string {
 
 export function formatEpisodeId(episodeNumber: number): string {
   return `ep-${String(episodeNumber).padStart(3, '0')}`;
+}
+
+/**
+ * The list of project.json with all that is needed to show it: agents write their titles there, and sometimes more than
+ * that. What is no episode is left out.
+ */
+export function completeEpisodes(stored: readonly unknown[]): EpisodeSummary[] {
+  return stored.flatMap((episode, at) => {
+    if (!isPlainObject(episode) || typeof episode.id !== 'string') return [];
+    const { id, title, episodeNumber, workspacePath } = episode;
+    const completed = {
+      ...episode,
+      title: typeof title === 'string' ? title : String(title ?? ''),
+      episodeNumber: typeof episodeNumber === 'number' ? episodeNumber : at + 1,
+      workspacePath: typeof workspacePath === 'string' ? workspacePath : `episodes/${id}`,
+    };
+    return completed as unknown as EpisodeSummary;
+  });
 }
 
 export function findEpisode(project: SeriesFields, id: string | undefined): EpisodeSummary | undefined {

@@ -5,6 +5,7 @@ import {
   buildNarratorCharacter,
   buildSeriesBible,
   buildSeriesLocation,
+  completeEpisodes,
   completeLocation,
   defaultEpisodeTitle,
   type EpisodeSummary,
@@ -119,13 +120,35 @@ test('a profile that an agent wrote loosely is read as it was meant', () => {
   expect(character).not.toHaveProperty('identity');
 });
 
+test('episodes that an agent has written can be shown, and sound ones stay as they are', () => {
+  expect(completeEpisodes(episodes)).toEqual(episodes);
+  const [first] = episodes;
+  const loose = [{ ...first, title: 42 }, null, 'ep-002', { id: 'ep-003', logline: 'x' }];
+  expect(completeEpisodes(loose)).toEqual([
+    { ...first, title: '42' },
+    { id: 'ep-003', logline: 'x', title: '', episodeNumber: 4, workspacePath: 'episodes/ep-003' },
+  ]);
+});
+
 test('a location that an agent wrote loosely can be shown', () => {
-  const loose = { id: 'loc-pier', timeVariants: [{ id: 'night' }, 'day'] } as never;
+  const loose = {
+    id: 'loc-pier',
+    timeVariants: [{ id: 'night' }, '清晨/雾', 7, { label: '雨' }, {}],
+  } as never;
+  const missing = { anchorStatus: 'missing' };
   expect(completeLocation(loose)).toMatchObject({
     name: 'loc-pier',
-    timeVariants: [{ id: 'night', label: 'night', anchorStatus: 'missing' }],
+    timeVariants: [
+      { id: 'night', label: 'night', ...missing },
+      { id: '清晨-雾', label: '清晨/雾', ...missing },
+      { id: '7', label: '7', ...missing },
+      { id: '雨', label: '雨', ...missing },
+    ],
   });
-  expect(completeLocation({ id: 'loc-sea' } as never).timeVariants).toEqual([]);
+  for (const timeVariants of [undefined, [], { day: '白天' }]) {
+    const { timeVariants: shown } = completeLocation({ id: 'loc-sea', timeVariants } as never);
+    expect(shown).toEqual([{ id: 'day', label: 'day', ...missing }]);
+  }
 });
 
 test('the narrator is marked by its id alone', () => {

@@ -21,7 +21,7 @@ test.each<[string, Partial<BackgroundTask>, object]>([
     { status: 'failed', error: 'Aborted' },
   ],
   ['a blank label', { args: { label: ' ', source: 'workflow' } }, { label: 'Video', source: 'canvas' }],
-  ['a video out of time', timedOut, { canResumePoll: true }],
+  ['a video out of time', timedOut, { canResumePoll: true, mayBePaid: true }],
   ['a picture out of time', { ...timedOut, type: 'generate-image' }, { canResumePoll: false }],
   ['a written file', { result: { paths: ['asset://a'], assetUrl: 'asset://b' } }, { assetUrl: 'asset://a' }],
   [

@@ -88,13 +88,18 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
   };
 }
 
-/** Whether the order went out, and what became of it was never heard. */
-export function mayBePaid({ status, result }: Pick<BackgroundTask, 'status' | 'result'>): boolean {
-  return status === 'failed' && !!result?.orderedAt && !result.order;
+/** Whether the order went out, and what became of it was never heard, or not in time. */
+export function mayBePaid(task: Pick<BackgroundTask, 'status' | 'result' | 'error'>): boolean {
+  const { status, result } = task;
+  return canResumePoll(task) || (status === 'failed' && !!result?.orderedAt && !result.order);
 }
 
 /** Whether the remote job may still be asked for, after time ran out. */
-export function canResumePoll({ status, error, result }: BackgroundTask): boolean {
+export function canResumePoll({
+  status,
+  error,
+  result,
+}: Pick<BackgroundTask, 'status' | 'result' | 'error'>): boolean {
   return status === 'failed' && isPollTimeoutError(error) && !!text(result?.externalTaskId)?.trim();
 }
 

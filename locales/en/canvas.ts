@@ -63,6 +63,8 @@ export default {
       noProject: 'Please select a project first',
       summary:
         'Submitted {{submitted}}, skipped running {{generating}}, skipped not-runnable {{notRunnable}}, skipped already-success {{succeeded}}, failed {{failed}}',
+      mayBePaid:
+        'Not ordered again: {{count}}. Their last orders brought nothing but may be paid for. To make them again, retry in the node',
     },
     regenerateConfirm: 'This will clear all canvas data and cannot be undone. Continue?',
     deleteNodesConfirm: 'Delete {{count}} selected node(s)? "Undo" brings them back.',

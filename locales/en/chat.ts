@@ -132,6 +132,7 @@ export default {
       startFailed: 'Failed to start asset generation',
       summary: '{{nodeCount}} nodes · {{edgeCount}} edges',
     },
+    unsavedTexts: 'Not saved yet: {{names}}. The agents read what was saved last.',
     open: 'Copy path',
     download: 'Download',
     browserNotSupported: 'This audio cannot be played here',
@@ -284,6 +285,10 @@ export default {
       title: 'Confirm the adaptation',
       accept: 'Use the suggestion',
       keep: 'Keep current settings',
+      episodes: 'Episodes',
+      cuts: 'Cuts',
+      drops: 'The suggestion deletes, with everything in them: {{titles}}',
+      and: ', ',
     },
     spoken: {
       running: 'The reply is on its way',

@@ -73,7 +73,7 @@ export default {
       behind: 'The canvas has changed since the cut',
       behindHint: 'Press “Start editing” to bring the changes into the film.',
       cutAgain: 'Start editing',
-      planBehind: 'The plan has changed, and later files still follow the old one',
+      planBehind: 'The rest follows the old plan',
       syncPlan: 'Update the rest',
       bareShots: 'New shots without media: {{count}}',
       layOut: 'Add media nodes',

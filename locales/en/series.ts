@@ -57,6 +57,7 @@ export default {
       renameEpisodeFailed: 'Failed to rename episode',
       anchorUnderWay: 'This anchor picture is being made already',
       episodeNotFound: 'Episode not found',
+      castMemberNotFound: 'The file of this card is gone or incomplete. Ask the director to write it again.',
       invalidEpisodeRoute: 'Episode not found',
       projectCreateFailed: 'Failed to create project',
     },
@@ -135,6 +136,7 @@ export default {
       generateAnchor: 'Generate anchor',
       profileName: 'Location name',
       timeVariant: 'Time variant',
+      day: 'day',
       anchorPromptPlaceholder: 'Describe the space, furnishings, light and mood',
     },
     visualSpec: {
@@ -171,6 +173,10 @@ export default {
       },
     },
     review: {
+      unreadable:
+        'A file of the series cannot be read, so nothing was checked. Ask the director to mend it, then check again. ({{reason}})',
+      noTimes:
+        'Location “{{name}}” needs an id and a list of timeVariants, so nothing was checked. Ask the director to add them, then check again.',
       noVoice: {
         message: 'Character {{name}} has no reference audio (voice clone)',
         fix: 'Upload reference audio in the cast or choose a voice from the library',

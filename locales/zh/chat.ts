@@ -129,6 +129,7 @@ export default {
       startFailed: '启动资产生成失败',
       summary: '{{nodeCount}} 个节点 · {{edgeCount}} 条边',
     },
+    unsavedTexts: '还没保存：{{names}}。Agent 读到的是上次保存的内容。',
     open: '复制路径',
     download: '下载',
     browserNotSupported: '浏览器不支持音频播放',
@@ -279,6 +280,10 @@ export default {
       title: '确认改编方案',
       accept: '采用建议方案',
       keep: '保留现有设定',
+      episodes: '集数',
+      cuts: '取舍',
+      drops: '采用后会删除这些分集，连同其中的全部内容：{{titles}}',
+      and: '、',
     },
     spoken: {
       running: '正在回复',

@@ -73,7 +73,7 @@ export default {
       behind: '画布改过了，还没剪进影片',
       behindHint: '点“开始剪辑”，把改动剪进影片。',
       cutAgain: '开始剪辑',
-      planBehind: '脚本或分镜改过了，后面的文件还没跟上',
+      planBehind: '规划改过，后面还没跟上',
       syncPlan: '同步更新',
       bareShots: '有 {{count}} 个新镜头还没有素材',
       layOut: '添加素材节点',

@@ -57,6 +57,7 @@ export default {
       renameEpisodeFailed: '修改分集标题失败',
       anchorUnderWay: '这张锚点图正在生成中',
       episodeNotFound: '分集不存在',
+      castMemberNotFound: '这张卡片的文件已不在项目里，或不完整。请让导演重写它。',
       invalidEpisodeRoute: '分集不存在',
       projectCreateFailed: '创建项目失败',
     },
@@ -135,6 +136,7 @@ export default {
       generateAnchor: '生成锚点图',
       profileName: '场景名称',
       timeVariant: '时段',
+      day: '白天',
       anchorPromptPlaceholder: '描述场景的空间、陈设、光线和氛围',
     },
     visualSpec: {
@@ -171,6 +173,8 @@ export default {
       },
     },
     review: {
+      unreadable: '有设定文件读不了，无法检查连贯性。请让导演修好它，再检查一次。（{{reason}}）',
+      noTimes: '场景「{{name}}」缺少 id 或时间列表 timeVariants，无法检查连贯性。请让导演补上，再检查一次。',
       noVoice: {
         message: '角色 {{name}} 缺少参考音频（声音克隆）',
         fix: '在角色库上传参考音频或从音色库选择',

@@ -2,8 +2,10 @@ import { readFile } from 'node:fs/promises';
 import {
   type CanvasCount,
   type CanvasValidationIssue,
+  collectCanvasNodes,
   countNodes,
   findAddedIssues,
+  followPictures,
   followShots,
   keepUserWords,
   markUnused,
@@ -12,10 +14,12 @@ import {
   type WordChange,
   withoutRemovedRows,
 } from '../../common/canvas';
+import { isPlainObject } from '../../common/json';
 import { locateCanvas, withCanvasLock } from '../projects';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
+import { fillFromPlan, planFilesOf } from './fillFromPlan';
 
 export type CanvasPatchResult =
   /** `errors` tells of the operations that were skipped; the others are written. */
@@ -43,6 +47,11 @@ export function applyCanvasPatch(
     const after = structuredClone(before);
     const { applied, errors } = applyCanvasPatchOperations(after, operations);
     if (applied === 0) return { ok: false, reason: errors[0] ?? 'no_operations_applied', errors };
+    const old = new Set(collectCanvasNodes(before.nodes).map(({ id }) => id));
+    const added = after.nodes.filter((node) => isPlainObject(node) && !old.has(String(node.id)));
+    if (added.length > 0) {
+      after.nodes = (await fillFromPlan(after, added, planFilesOf(projectId, episodeId))).nodes;
+    }
 
     const known = await readAgentWords(place.absolutePath);
     const { nodes, kept } = known
@@ -50,7 +59,7 @@ export function applyCanvasPatch(
       : { nodes: after.nodes, kept: [] };
     after.nodes = nodes;
     after.edges = withoutRemovedRows(after.edges, before, after);
-    for (const find of [followShots, markUnused]) {
+    for (const find of [followShots, followPictures, markUnused]) {
       for (const [nodeId, data] of find(before, after)) {
         applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
       }

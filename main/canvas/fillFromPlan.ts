@@ -9,12 +9,18 @@ import {
 } from '../../common/canvas';
 import { isPlainObject, ownValue, textOf } from '../../common/json';
 import type { StoryboardShot } from '../../common/storyboard';
+import { readPlanArtifact } from '../projects';
 import { type AssetEntry, readPlannedAssets, readSharedAssets } from './readPlanShots';
 
 type Data = Record<string, unknown>;
 
 /** The text of a file of the plan, where there is one. */
 type ReadPlanFile = (name: string) => Promise<string | undefined>;
+
+export const planFilesOf =
+  (projectId: string, episodeIdHint?: string): ReadPlanFile =>
+  async (name) =>
+    (await readPlanArtifact(projectId, name, { episodeIdHint })).content;
 
 /** What a text node is called that holds a document of the plan. */
 const IMPORTED: Record<string, string> = {

@@ -12,10 +12,10 @@ import {
 } from '../../common/canvas';
 import { isPlainObject } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
-import { locateCanvas, readPlanArtifact, withCanvasLock } from '../projects';
+import { locateCanvas, withCanvasLock } from '../projects';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
-import { fillFromPlan } from './fillFromPlan';
+import { fillFromPlan, planFilesOf } from './fillFromPlan';
 
 const EMPTY = { nodes: [], edges: [] };
 /** A picture or film without a prompt may be finished later, so it is no fault. */
@@ -57,9 +57,7 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
 
     const context = await loadCanvasRuleContext(projectId);
     const before = mode === 'append' && existing ? existing : EMPTY;
-    const readPlanFile = async (name: string) =>
-      (await readPlanArtifact(projectId, name, { episodeIdHint: episodeId })).content;
-    const written = await fillFromPlan(merged.doc, write.nodes, readPlanFile);
+    const written = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
     const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 

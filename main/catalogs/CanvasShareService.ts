@@ -7,7 +7,7 @@ import {
   replaceMediaAddresses,
 } from '../../common/canvas';
 import { OssService, supabaseAuthService } from '../account';
-import type { HostedAnswer, TableQuery } from '../remote';
+import { type HostedAnswer, hostedFailure, type TableQuery } from '../remote';
 
 interface ShareRow {
   id: string;
@@ -136,7 +136,7 @@ async function mayRead(row: ShareRow): Promise<boolean> {
 }
 
 function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>): Row[] {
-  if (error) throw new Error(error.message);
+  if (error) throw hostedFailure(error);
   return data ?? [];
 }
 

@@ -5,7 +5,13 @@ import {
   type PromptGalleryPage,
 } from '../../common/prompts';
 import { supabaseAuthService } from '../account';
-import { type HostedAnswer, type HostedClient, NO_SINGLE_ROW, type TableQuery } from '../remote';
+import {
+  type HostedAnswer,
+  type HostedClient,
+  hostedFailure,
+  NO_SINGLE_ROW,
+  type TableQuery,
+} from '../remote';
 
 interface PromptRow {
   id: number;
@@ -113,12 +119,14 @@ export async function queryPromptById(id: number): Promise<PromptGalleryItem | n
     select: '*, categories(id, name)',
     where: [['id', 'eq', id]],
   });
-  if (error && error.code !== NO_SINGLE_ROW) throw new Error(`Failed to fetch prompt: ${error.message}`);
+  if (error && error.code !== NO_SINGLE_ROW) {
+    throw hostedFailure(error, `Failed to fetch prompt: ${error.message}`);
+  }
   return data && mapPromptGalleryRow(data);
 }
 
 function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>, failure: string): Row[] {
-  if (error) throw new Error(`${failure}: ${error.message}`);
+  if (error) throw hostedFailure(error, `${failure}: ${error.message}`);
   return data ?? [];
 }
 

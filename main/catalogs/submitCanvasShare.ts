@@ -10,6 +10,7 @@ import { messageOf } from '../../common/errors';
 import { readTextIfThere } from '../../platform/files';
 import { OssService, supabaseAuthService } from '../account';
 import { locateCanvas, locateOwnMedium } from '../projects';
+import { hostedFailure } from '../remote';
 import { SHARES_TABLE } from './CanvasShareService';
 
 /** Of a medium that is shared or shown from a share. */
@@ -76,7 +77,7 @@ export async function submitCanvasShare(
     author_display_name: user.name || user.email || '',
     review_status: 'pending',
   });
-  if (error) throw new Error(error.message);
+  if (error) throw hostedFailure(error);
   onProgress({ shareId, phase: 'done', current: 1, total: 1 });
   return shareId;
 }

@@ -3,7 +3,8 @@ export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/command
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffectPack';
 export { registerEffectPreviewProtocol } from './effects/registerEffectPreviewProtocol';
-export { readCutSeconds } from './film/readCutSeconds';
+export { hasEditorAtWork, withEditorAtWork } from './film/editorsAtWork';
+export { readCut } from './film/readCut';
 export { beginCut, isFilmCurrent, readCutTime, readFilmState } from './film/readFilmState';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';

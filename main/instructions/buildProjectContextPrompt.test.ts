@@ -34,6 +34,8 @@ test("the project's context names type, frame and mode", () => {
   expect(withSpec).toContain('(aiImage.size `720x1280`; aiVideo 720×1280)');
   expect(withSpec).toContain('\nNotes: night scenes\n');
 
+  expect(buildProjectContextPrompt({ ...context, isOneStep: true })).not.toContain('确认模式');
+
   const feed = buildProjectContextPrompt({ projectId: 'p1', projectType: 'info-feed' });
   expect(feed).toContain('Publish platforms: not set — confirm with user before dispatch');
 });

@@ -91,6 +91,8 @@ export interface ProjectContext extends ProjectContextFields {
   /** The active persona, as a finished text. */
   personaContext?: string;
   autoApprove?: boolean;
+  /** The agent does one step by itself: how the user confirms what others make is no matter of his. */
+  isOneStep?: boolean;
 }
 
 /** The system text that opens every agent run of a project. */
@@ -114,8 +116,9 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
       : []),
     ...(personaContext ? ['', personaContext] : []),
     '',
-    context.autoApprove === true ? AUTO_APPROVE_MODE_INSTRUCTIONS : CONFIRMATION_MODE_INSTRUCTIONS,
-    '',
+    ...(context.isOneStep
+      ? []
+      : [context.autoApprove === true ? AUTO_APPROVE_MODE_INSTRUCTIONS : CONFIRMATION_MODE_INSTRUCTIONS, '']),
     `CRITICAL — Workspace tools (${[readFile, editFile, writeFile, listFiles].join(', ')}) are scoped to this project automatically via projectId="${projectId}".`,
     'Use paths **relative to the project root only** — e.g. `topic.md`, `research.md`, `script.md`, `storyboard.md`, `visual-spec.json`, `canvas.json`, `assets/images/foo.jpg`.',
     `Do NOT prefix paths with "${projectId}/" or absolute paths; the system injects the project directory.`,

@@ -81,9 +81,11 @@ export {
 export { tellWrittenMedia } from './watching/tellWrittenMedia';
 export { exportSync, fileWatcher } from './watching/watchers';
 export {
+  type CastKind,
   castFile,
   changeSeriesCharacter,
   ensureNarratorCharacter,
+  findCastFile,
   readSeriesCharacter,
   readSeriesLocation,
   setCharacterAnchorImage,

@@ -6,6 +6,7 @@ import { createProject } from './createProject';
 import { readCompositionMigrationReport } from './migration';
 import { openProject } from './openProject';
 import type { ProjectServices } from './ProjectServices';
+import { readNormalizedProject } from './record/projectRecord';
 import { seeProjects } from './seenProjects';
 
 export function registerProjectHandlers(services: ProjectServices): void {
@@ -20,6 +21,10 @@ export function registerProjectHandlers(services: ProjectServices): void {
   registerIpcHandler(
     channels.list,
     answer('Failed to list projects', async () => ipcOk(await seeProjects(services.database()))),
+  );
+  registerIpcHandler(
+    channels.read,
+    answer('Failed to read project', async ({ projectId }) => ipcOk(await readNormalizedProject(projectId))),
   );
   registerIpcHandler(
     channels.open,

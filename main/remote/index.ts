@@ -17,6 +17,7 @@ export {
   type HostedError,
   type HostedSession,
   type HostedUser,
+  hostedFailure,
   NO_SINGLE_ROW,
 } from './hosted/HostedClient';
 export type { TableQuery } from './hosted/tableQuery';

@@ -1,12 +1,13 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { autoApproveResumeData } from '../../common/chat';
 import type { AdaptationProposal } from '../../common/series/adaptation';
 import { RequestContext } from '../../platform/agents';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import { getProjectDir, readProjectById, type WorkspaceFiles } from '../projects';
 import { createConfirmShortDramaAdaptationTool } from '../tools';
-import { applyAdaptationDecision, computeProposalHash } from './adaptation';
+import { applyAdaptationDecision, computeProposalHash, losesWork } from './adaptation';
 import { filesOf, makeShortDrama } from './fixtures';
 
 const proposal: AdaptationProposal = {
@@ -151,6 +152,19 @@ test('a shorter series that is saved is no failure, whatever keeps the dropped e
   expect((await applied).project.episodes).toHaveLength(2);
 });
 
+test.each([
+  ['episodes/ep-002/script.md', '# EP02\n\n第一场', 'accept_recommended'],
+  ['episodes/ep-003/script.md', '# EP03\n\n第一场', 'keep_existing'],
+  ['episodes/ep-003/canvas.json', { nodes: [{ id: 'a' }], edges: [] }, 'keep_existing'],
+  ['episodes/ep-003/assets/images/a.png', '', 'keep_existing'],
+])('with %s, and %j in it, a project that approves by itself answers %s', async (file, content, decision) => {
+  const id = await makeAdaptation();
+  filesOf(id).write(file, content);
+  const suspendPayload = { proposalHash, losesWork: await losesWork(id, proposal.episodeCount) };
+  const toolName = 'confirm_short_drama_adaptation';
+  expect(autoApproveResumeData({ toolName, suspendPayload })).toEqual({ decision, proposalHash });
+});
+
 test('the tool asks until the answer fits the proposal of the moment', async () => {
   const id = await makeAdaptation();
   const tool = createConfirmShortDramaAdaptationTool(files);
@@ -167,6 +181,10 @@ test('the tool asks until the answer fits the proposal of the moment', async () 
     reason: '短剧改编设定确认',
     proposalHash,
     cutSummary: '删去支线',
+    episodeCount: 2,
+    genrePlaybookId: 'revenge',
+    genre: '复仇爽剧',
+    losesWork: false,
   });
   await run({ decision: 'maybe', proposalHash });
   expect(questions[1]?.error).toContain('resume schema invalid: ');

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject, parseJson } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
@@ -22,6 +22,7 @@ import { resolveGenreLabel } from '../../common/series/playbooks';
 import { readTextIfThere, writeFileAtomic } from '../../platform/files';
 import {
   getProjectDir,
+  readJsonRecord,
   readProjectById,
   resolveSafePath,
   type WorkspaceFiles,
@@ -29,7 +30,7 @@ import {
   writeProjectJson,
   writeSeriesBible,
 } from '../projects';
-import { changeEpisodeFolders } from './episodeFolders';
+import { changeEpisodeFolders, episodeFolder } from './episodeFolders';
 
 /** The researcher's proposal as research.md holds it now, with the hash that names it. */
 export async function readAdaptationProposal(
@@ -38,6 +39,27 @@ export async function readAdaptationProposal(
   const research = await readFile(resolveSafePath(projectId, 'research.md'), 'utf8');
   const proposal = parseAdaptationProposal(research);
   return { proposal, proposalHash: computeProposalHash(proposal) };
+}
+
+/** Whether something has been made in an episode beyond the given length of the series. */
+export async function losesWork(projectId: string, episodeCount: number): Promise<boolean> {
+  const { episodes = [] } = (await readProjectById(projectId)) ?? {};
+  for (const episode of episodes.slice(episodeCount)) {
+    const folder = episodeFolder(projectId, episode);
+    if (folder && (await isBegun(folder))) return true;
+  }
+  return false;
+}
+
+async function isBegun(folder: string): Promise<boolean> {
+  for (const name of ['script.md', 'storyboard.md', 'assets-prompts.md']) {
+    const text = await readTextIfThere(join(folder, name));
+    // A new episode has its title in each of them.
+    if (text?.replace(/^# .*/, '').trim()) return true;
+  }
+  const { nodes } = (await readJsonRecord(join(folder, 'canvas.json'))) ?? {};
+  if (Array.isArray(nodes) && nodes.length > 0) return true;
+  return (await readdir(join(folder, 'assets')).catch(() => [])).length > 0;
 }
 
 /** The same for the same values, however the block is laid out. */

@@ -98,6 +98,9 @@ test('a saved profile changes what it names, never the voice, and cannot become 
     ask('series:saveCharacter', { projectId, id: 'char-mei', record: { age: '29' } }),
   );
   expect(written).toMatchObject({ name: '小梅', role: 'lead', age: '29', anchorStatus: 'ready' });
+  const gone = { projectId, id: 'char-gone', record: { age: '29' } };
+  expect(await ask('series:saveCharacter', gone)).toMatchObject({ error: 'castMemberNotFound' });
+  expect(drama.has('characters/char-gone.json')).toBe(false);
   drama.write('characters/char-half.json', '{ "name": "半');
   expect(await save('char-half', { age: '29' })).toMatchObject({ success: false });
 
@@ -141,6 +144,33 @@ test('an anchor is made by the queue and lands in its character', async () => {
   await vi.waitFor(async () => {
     expect((await readSeriesLocation(projectId, 'loc-yard')).timeVariants).toMatchObject([ready]);
   }, 10_000);
+});
+
+test('what agents wrote under another file name, or without its lists, is drawn and saved all the same', async () => {
+  drama.write('characters/wen.json', { id: 'char-wen', name: '温', fixedTraits: '白胡子', age: 62 });
+  drama.write('locations/hut.json', { id: 'loc-hut', name: '木屋', timeVariants: ['清晨'] });
+  const order = { projectId, prompt: 'p', model: 'image-1' };
+  const asked = [
+    ask('series:generateCharacterAnchor', { ...order, characterId: 'char-wen' }),
+    ask('series:generateLocationAnchor', { ...order, locationId: 'loc-hut', timeVariantId: '清晨' }),
+  ];
+  expect(await Promise.all(asked)).toMatchObject([{ success: true }, { success: true }]);
+  await dataOf(ask('series:saveCharacter', { projectId, id: 'char-wen', record: { age: '63' } }));
+  await vi.waitFor(() => {
+    const ready = { anchorStatus: 'ready' };
+    expect(drama.readJson('characters/wen.json')).toMatchObject({
+      ...ready,
+      age: '63',
+      fixedTraits: ['白胡子'],
+    });
+    expect(drama.readJson('locations/hut.json')).toMatchObject({
+      timeVariants: [{ label: '清晨', ...ready }],
+    });
+  }, 10_000);
+  expect(drama.has('characters/char-wen.json')).toBe(false);
+  expect((await addCharacter('char-wen', '温')).id).toBe('char-wen-2');
+  const gone = { ...order, characterId: 'char-gone' };
+  expect(await ask('series:generateCharacterAnchor', gone)).toMatchObject({ error: 'castMemberNotFound' });
 });
 
 test('a picture is paid for once: pressed twice, or again after its download broke', async () => {
@@ -237,7 +267,7 @@ test('the review reads the files of the drama and keeps its findings there', asy
   filesOf(fresh.id).write('locations/roof.json', { id: 'loc-roof', name: '天台' });
   expect(await review()).toEqual({
     success: false,
-    error: 'location 天台: an id and a list of timeVariants are needed',
+    error: expect.stringContaining('天台'),
   });
   expect(await ask('series:runContinuityReview', { projectId: 'none' })).toMatchObject({
     error: 'notShortDramaProject',

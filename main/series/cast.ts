@@ -13,8 +13,10 @@ import {
 } from '../../common/series';
 import { withKeyedLock } from '../../platform/files';
 import {
+  type CastKind,
   castFile,
   ensureNarratorCharacter,
+  findCastFile,
   getProjectDir,
   readSeriesCharacter,
   writeSeriesCharacter,
@@ -22,8 +24,6 @@ import {
 } from '../projects';
 import { settleCharacterAnchor, settleLocationAnchors } from './anchors';
 import { requireSeriesProject } from './requireSeriesProject';
-
-type CastKind = 'characters' | 'locations';
 
 const byName = (one: { name?: string }, other: { name?: string }) =>
   chinese.compare(one.name ?? '', other.name ?? '');
@@ -127,6 +127,9 @@ export async function saveSeriesCharacter(
       if (error.code !== 'ENOENT') throw error;
       return undefined;
     });
+    const wantedName = name?.trim() || record.name || stored?.name;
+    // A few fields of one that was deleted meanwhile make no character.
+    if (!wantedName) throw new Error('castMemberNotFound');
     const isUnfinished = record.anchorStatus !== undefined && record.anchorStatus !== 'ready';
     const { anchorStatus, anchorImageUrl } = isUnfinished
       ? { ...record, ...stored }
@@ -135,7 +138,7 @@ export async function saveSeriesCharacter(
       ...stored,
       ...record,
       id,
-      name: name?.trim() || record.name || stored?.name,
+      name: wantedName,
       role: role ?? record.role ?? stored?.role,
       fixedTraits: record.fixedTraits ?? stored?.fixedTraits,
       forbiddenChanges: record.forbiddenChanges ?? stored?.forbiddenChanges,
@@ -181,9 +184,10 @@ function addToCast<Member>(
 ): Promise<Member> {
   return withKeyedLock(`new-cast:${projectId}`, async () => {
     for (let id = wantedId, count = 2; ; id = `${wantedId}-${count++}`) {
-      const file = castFile(projectId, kind, id);
       // A record that is just being written takes its id as well.
-      const added = await withKeyedLock(file, () => (existsSync(file) ? undefined : add(id)));
+      const added = await withKeyedLock(castFile(projectId, kind, id), async () =>
+        existsSync(await findCastFile(projectId, kind, id)) ? undefined : add(id),
+      );
       if (added) return added;
     }
   });

@@ -1,2 +1,2 @@
-export { applyAdaptationDecision, readAdaptationProposal } from './adaptation';
+export { applyAdaptationDecision, losesWork, readAdaptationProposal } from './adaptation';
 export { registerSeriesHandlers } from './registerSeriesHandlers';

@@ -1,4 +1,10 @@
-import type { ContinuityIssue, EpisodeSummary, SeriesCharacter, SeriesLocation } from '../../common/series';
+import {
+  type ContinuityIssue,
+  type EpisodeSummary,
+  type SeriesCharacter,
+  type SeriesLocation,
+  timeOfPlace,
+} from '../../common/series';
 import type { TextValues } from '../../common/text';
 import { translateMain } from '../requests';
 
@@ -20,8 +26,8 @@ export interface ReviewedSeries {
 /** What is missing or contradicts itself in a short drama, by fixed rules. */
 export function reviewContinuity(series: ReviewedSeries): ContinuityIssue[] {
   return [
-    ...series.characters.flatMap(checkCharacter),
-    ...series.locations.flatMap(checkLocation),
+    ...series.characters.flatMap((one) => checkCharacter(one).map(about(one))),
+    ...series.locations.flatMap((one) => checkLocation(one).map(about(one))),
     ...series.episodes.flatMap((episode) => checkEpisode(episode, series)),
     ...checkScriptCoverage(series),
   ];
@@ -42,6 +48,11 @@ const error = (finding: Finding, episodeId: string): ContinuityIssue => ({
   severity: 'error',
 });
 
+/** The way to where it is mended. */
+const about =
+  ({ id }: { id: string }) =>
+  (issue: ContinuityIssue): ContinuityIssue => ({ ...issue, castId: id });
+
 function checkCharacter(character: SeriesCharacter): ContinuityIssue[] {
   const { name } = character;
   const issues: ContinuityIssue[] = [];
@@ -56,7 +67,10 @@ function checkCharacter(character: SeriesCharacter): ContinuityIssue[] {
 function checkLocation({ name, timeVariants }: SeriesLocation): ContinuityIssue[] {
   return timeVariants
     .filter(({ anchorStatus }) => anchorStatus !== 'ready')
-    .map(({ label }) => warning(['location', 'noLocationAnchor', { name, label }]));
+    .map((variant) => {
+      const label = timeOfPlace(variant, translateMain);
+      return warning(['location', 'noLocationAnchor', { name, label }]);
+    });
 }
 
 function checkEpisode(episode: ReviewedEpisode, series: ReviewedSeries): ContinuityIssue[] {

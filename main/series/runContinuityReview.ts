@@ -1,10 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '../../common/errors';
 import type { ProjectRecord } from '../../common/project';
 import { type ContinuityReport, completeLocation } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { writeJsonAtomic } from '../../platform/files';
 import { getProjectDir, readJsonRecord } from '../projects';
+import { translateMain } from '../requests';
 import { listCharacterRecords, listLocationRecords } from './cast';
 import { episodeFolder } from './episodeFolders';
 import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
@@ -17,7 +19,7 @@ export async function runContinuityReview(
   const locations = allOf(await listLocationRecords(project.id));
   for (const { id, name, timeVariants } of locations) {
     if (typeof id === 'string' && Array.isArray(timeVariants)) continue;
-    throw new Error(`location ${name ?? id}: an id and a list of timeVariants are needed`);
+    throw new Error(translateMain('shortDrama.review.noTimes', { name: String(name ?? id) }));
   }
   const playbookId = project.shortDramaProfile?.genrePlaybookId;
   const reviewFocus = playbookId ? getGenrePlaybook(playbookId).review_focus : [];
@@ -49,8 +51,8 @@ export async function runContinuityReview(
 /** A review that passed over a broken file would call the series better than it is. */
 function allOf<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
   return cast.map((member) => {
-    if (member.status === 'rejected') throw member.reason;
-    return member.value;
+    if (member.status === 'fulfilled') return member.value;
+    throw new Error(translateMain('shortDrama.review.unreadable', { reason: messageOf(member.reason) }));
   });
 }
 

@@ -256,6 +256,16 @@ test('the run says which episode is meant; outside of planning nothing needs a p
   expect(readText('series', 'episodes/ep-002/canvas.json')).toContain('"a"');
 });
 
+test('a shot that is added by a patch gets a film as long as it lasts', async () => {
+  const shots = [{ id: 's1', shotType: 'A-roll', dialogue: 'Hi.', duration: 3 }];
+  put([{ id: 'board', type: 'storyboard', data: { shots } }]);
+  const edges = [{ id: 'e', source: 'board', sourceHandle: 'shot-s1', target: 'v' }];
+  const film = { id: 'v', type: 'aiVideo', data: { prompt: 'A gull | It flies.', width: 1280, height: 720 } };
+  const answer = await patch([{ op: 'appendNodes', nodes: [film], edges }]);
+  expect(answer).toMatchObject({ success: true, open: { aiVideo: ['v'] } });
+  expect(JSON.parse(readText('p1', 'canvas.json')).nodes[1]).toMatchObject({ data: { duration: 3 } });
+});
+
 test('patches, writes and results that come at once are all in the file', async () => {
   const ids = Array.from({ length: 20 }, (_, index) => `n${index}`);
   put(ids.map((id) => text(id)));

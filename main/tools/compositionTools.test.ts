@@ -81,6 +81,29 @@ test('an edit goes through its phases, and each proves what was really done', as
   expect((await phase('collect')).message).toBe(`Backend execution not found: ${backendExecutionId}`);
 }, 90_000);
 
+test('of two editors at one page, neither undoes what the other has done', async () => {
+  await makeProject({ id: 'shared' });
+  putFile('shared', 'index.html', 'old');
+  const as = (agentId: string, more: object) =>
+    callTool(
+      createZeravuraruEditTool(),
+      { projectId: 'shared', filePath: 'index.html', ...more },
+      {},
+      agentId,
+    );
+  const read = { action: 'read' };
+  const write = (content: string) => ({ action: 'write', content });
+  await as('one', read);
+  await as('other', read);
+  expect(await as('one', write('one'))).toMatchObject({ success: true });
+  expect(await as('other', write('other'))).toMatchObject({
+    success: false,
+    message: expect.stringContaining('重新读取'),
+  });
+  expect((await as('other', read)).content).toBe('one');
+  expect(await as('other', write('one, other'))).toMatchObject({ success: true });
+});
+
 test('the files of an episode are listed, read and written, and nothing else', async () => {
   await makeProject({ id: 'series', activeEpisodeId: 'ep-002' }, 2);
   const at = (path: string) => `episodes/ep-002/${path}`;

@@ -1,9 +1,10 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { adaptationDecisionSchema, adaptationResultSchema } from '../../common/series/adaptation';
+import { resolveGenreLabel } from '../../common/series/playbooks';
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import type { WorkspaceFiles } from '../projects';
-import { applyAdaptationDecision, readAdaptationProposal } from '../series';
+import { applyAdaptationDecision, losesWork, readAdaptationProposal } from '../series';
 import { resolveToolProjectId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
@@ -26,6 +27,10 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
       reason: z.string().optional(),
       proposalHash: z.string(),
       cutSummary: z.string().optional(),
+      episodeCount: z.number().optional(),
+      genrePlaybookId: z.string().optional(),
+      genre: z.string().optional(),
+      losesWork: z.boolean().optional(),
       error: z.string().optional(),
     }),
     resumeSchema: adaptationDecisionSchema,
@@ -64,6 +69,10 @@ async function ask(
     reason: input.reason?.trim() || '短剧改编设定确认',
     proposalHash,
     cutSummary: proposal.cutSummary,
+    episodeCount: proposal.episodeCount,
+    genrePlaybookId: proposal.genrePlaybookId,
+    genre: resolveGenreLabel(proposal.genrePlaybookId, proposal.customGenre),
+    losesWork: await losesWork(projectId, proposal.episodeCount),
     ...(error && { error }),
   })) as never;
 }

@@ -39,12 +39,13 @@ export function createPatchCanvasJsonTool(): AgentTool {
         return { success: false as const, message, operationsApplied: 0, errors, validationErrors };
       }
       const { operationsApplied, errors, kept, nodes, open } = patch;
+      const skipped = operations.length - operationsApplied;
       const proof = await buildPlanningCanvasProof({ scope, operation: 'patch', beforeSha256 });
       return {
         success: true as const,
         operationsApplied,
         errors,
-        message: `已应用 ${operationsApplied} 个操作${errors.length > 0 ? `；${errors.length} 处没有生效，见 errors` : ''}`,
+        message: `已应用 ${operationsApplied} 个操作${skipped > 0 ? `，${skipped} 个没有生效，见 errors` : ''}`,
         ...(kept.length > 0 && { keptUserWords: describeWordChanges(kept), hint: KEPT }),
         nodes,
         open,

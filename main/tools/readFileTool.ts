@@ -6,6 +6,7 @@ import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { readableCanvas } from './files/readableCanvas';
 import { readTextFile } from './files/readTextFile';
+import { keepSeenPage } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
 import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
@@ -44,7 +45,10 @@ export function createWorkspaceReadFileTool(): AgentTool {
     execute: ({ relativePath, showLineNumbers, maxChars, offsetChars }, context) =>
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
-        const bytes = await readTextFile(resolveToolPath(projectId, path), path);
+        const file = resolveToolPath(projectId, path);
+        const bytes = await readTextFile(file, path);
+        const sha256 = sha256Of(bytes);
+        keepSeenPage(context, file, sha256);
         const start = offsetChars ?? 0;
         const whole = bytes.toString('utf8');
         const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
@@ -56,7 +60,7 @@ export function createWorkspaceReadFileTool(): AgentTool {
           content: showLineNumbers ? lines.map((line, index) => `${index + 1}: ${line}`).join('\n') : shown,
           lines: lines.length,
           // Whoever replaces a plan file names the text it has seen by this.
-          sha256: sha256Of(bytes),
+          sha256,
           ...((cut > 0 || offsetChars !== undefined) && { nextOffset: cut > 0 ? start + maxChars : null }),
           message: `已读取 ${path} (${lines.length} 行${cut > 0 ? ', 已截断' : ''})`,
         };

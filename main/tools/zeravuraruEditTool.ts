@@ -3,14 +3,15 @@ import { join, relative } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { toSlashes } from '../../common/paths';
-import { type AgentTool, defineTool } from '../../platform/agents';
+import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import { pathIsDirectory, resolveInside } from '../../platform/files';
 import { withCompositionLock } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { changeTextFile } from './files/changeTextFile';
 import { readTextFile } from './files/readTextFile';
-import { buildVerifiedFileChangeProof, hashFileIfExists } from './proofs';
+import { assertSeenPage, keepSeenPage } from './files/seenPages';
+import { buildVerifiedFileChangeProof, hashFileIfExists, sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 /** Pages with pictures inside are larger than other texts. */
@@ -47,7 +48,9 @@ export function createZeravuraruEditTool(): AgentTool {
         }
         if (action === 'read') {
           if (!filePath) return refuse('read 操作需要指定 filePath');
-          const bytes = await readTextFile(locate(root, filePath), filePath, LARGEST_PAGE);
+          const file = locate(root, filePath);
+          const bytes = await readTextFile(file, filePath, LARGEST_PAGE);
+          keepSeenPage(context, file, sha256Of(bytes));
           return { success: true as const, content: bytes.toString('utf8'), message: `已读取 ${filePath}` };
         }
         if (!filePath || content === undefined) return refuse(`${action} 操作需要指定 filePath 和 content`);
@@ -56,7 +59,9 @@ export function createZeravuraruEditTool(): AgentTool {
         if (/\.html$/i.test(name) && name !== 'index.html') {
           return refuse('只允许编辑 canonical index.html；legacy 子 HTML 已废弃。');
         }
-        const delegationProof = await withCompositionLock(file, () => write(projectId, file, content));
+        const delegationProof = await withCompositionLock(file, () =>
+          write(projectId, file, content, context),
+        );
         const message = `${action === 'write' ? '已写入' : '已创建'} ${filePath}`;
         return { success: true as const, message, ...(delegationProof && { delegationProof }) };
       } catch (error) {
@@ -73,9 +78,11 @@ function locate(root: string, path: string): string {
 }
 
 /** Answers the proof of the change; nothing when the file held the same before. */
-async function write(projectId: string, file: string, content: string) {
+async function write(projectId: string, file: string, content: string, context: ToolContext) {
   const before = await hashFileIfExists(file);
+  assertSeenPage(context, file, before);
   await changeTextFile(projectId, file, TOOL_IDS.zeravuraruEdit, async () => content);
+  keepSeenPage(context, file, await hashFileIfExists(file));
   return buildVerifiedFileChangeProof({
     operation: before ? 'edit' : 'create',
     absolutePaths: [file],

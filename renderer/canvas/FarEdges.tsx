@@ -89,7 +89,6 @@ export const FarEdges = memo(function FarEdges({ edges }: { edges: readonly Draw
         {[...sheets].map(([name, links]) => (
           <Sheet key={name} links={links} />
         ))}
-        <text aria-hidden>.</text>
       </svg>
       <FarGround />
     </>,

@@ -1,14 +1,19 @@
 // @vitest-environment happy-dom
 import { ReactFlowProvider } from '@xyflow/react';
-import type { ComponentType } from 'react';
+import { act, type ComponentType } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ipcFail, ipcOk } from '../../bridge';
 import { type CanvasNodeType, normalizeNodeData } from '../../common/canvas';
 import type { ProjectRecord } from '../../common/project';
+import type { MediaTaskItem } from '../../common/tasks';
 import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
 import { useCanvasStore, useChatSessionStore, useProjectStore } from '../stores';
+import { useToastStore } from '../widgets';
+import { runBatch } from './batch/runBatch';
 import { CanvasView } from './CanvasView';
 import { canvasNodeTypes } from './nodeTypes';
+import { OpenCanvas } from './OpenCanvas';
 
 beforeEach(() => {
   installTestBridge();
@@ -43,6 +48,58 @@ test.each<[CanvasNodeType, string]>([
   const kept = await show({ ...failure, status: 'done', [resultField]: 'asset://p/old' });
   expect(kept).toContain('Previous result');
   expect(kept).toContain('title="No light"');
+});
+
+test('"generate all" leaves what may be paid for already to a press of its own', async () => {
+  const nodes = ['lost', 'refused'].map((id) => ({ id, type: 'aiImage', data: { prompt: id, model: 'm' } }));
+  const failed = (nodeId: string, more: Partial<MediaTaskItem> = {}) =>
+    ({ id: nodeId, nodeId, projectId: 'paid', status: 'failed', request: {}, ...more }) as MediaTaskItem;
+  const bridge = installTestBridge({
+    'file:exists': ipcOk({ exists: true }),
+    'file:open': ipcOk({ path: '', content: JSON.stringify({ nodes, edges: [] }) }),
+    'file:save': ({ content = '' }) => ipcOk({ path: '', content }),
+    'image:generate': { success: true, taskId: 't' },
+    'mediaTask:getQueue': {
+      success: true,
+      tasks: [failed('lost', { mayBePaid: true }), failed('refused'), failed('refused', { mayBePaid: true })],
+    },
+  });
+  await useCanvasStore.getState().loadCanvas('paid');
+  await runBatch('all');
+  const ordered = bridge.asked.filter(([channel]) => channel === 'image:generate');
+  expect(ordered).toMatchObject([['image:generate', { nodeId: 'refused' }]]);
+  expect(useToastStore.getState().toasts.at(-1)?.message).toContain('1');
+  useCanvasStore.getState().resetCanvas();
+});
+
+test('a full disk is named over the canvas, until a save succeeds', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const bridge = installTestBridge({
+    'file:exists': ipcOk({ exists: true }),
+    'file:open': ipcOk({ path: '', content: '{"nodes": [], "edges": []}' }),
+    'file:save': ipcFail('No space left'),
+    'mediaTask:getQueue': { success: true, tasks: [] },
+  });
+  const { loadCanvas, addNode, saveCanvas, resetCanvas } = useCanvasStore.getState();
+  await loadCanvas('p');
+  const page = await renderForTest(<OpenCanvas place="p" />);
+  addNode({ kind: 'aiText' });
+  await act(saveCanvas);
+  expect(page.container.textContent).toContain('No space left');
+  // It stays while the next save is on its way.
+  let free = () => {};
+  const isFree = new Promise<void>((resolve) => {
+    free = resolve;
+  });
+  bridge.answer({ 'file:save': ({ content = '' }) => isFree.then(() => ipcOk({ path: '', content })) });
+  const saved = saveCanvas();
+  await act(async () => undefined);
+  expect(page.container.textContent).toContain('No space left');
+  free();
+  await act(() => saved);
+  expect(page.container.textContent).not.toContain('No space left');
+  await page.close();
+  resetCanvas();
 });
 
 test('a canvas that cannot be read can be given to the agents for repair', async () => {

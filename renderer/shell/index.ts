@@ -3,6 +3,7 @@ export { captureConsole } from './captureConsole';
 export { ErrorBoundary } from './ErrorBoundary';
 export { followInputDevice } from './followInputDevice';
 export { followMedia } from './followMedia';
+export { followProject } from './followProject';
 export { followSettings } from './followSettings';
 export { followTheme } from './followTheme';
 export { followVisualSpec } from './followVisualSpec';

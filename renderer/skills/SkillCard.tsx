@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
-import { joinClassNames } from '../widgets';
+import { joinClassNames, onSinglePress } from '../widgets';
 import './SkillCard.css';
 
 interface SkillCardProps {
@@ -27,7 +27,7 @@ export function SkillCard({ icon, color, name, text, onOpen, corner, footer, isL
     >
       <SkillSign icon={icon} />
       <h3>
-        <button type="button" className="skill-card__open tl-one-line" onClick={onOpen}>
+        <button type="button" className="skill-card__open tl-one-line" onClick={onSinglePress(onOpen)}>
           {name}
         </button>
       </h3>

@@ -12,6 +12,7 @@ export type {
   SfxRecommendation,
 } from './canvas/canvasFacts';
 export { exportNodeAssets } from './canvas/exportNodeAssets';
+export { findPerhapsPaid } from './canvas/followJobs';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
 export { rememberCanvas } from './canvas/rememberCanvas';
 export { saveOpenCanvas } from './canvas/saveOpenCanvas';

@@ -17,6 +17,7 @@ export { ASPECT_BUCKET_RATIOS } from './masonry';
 export { mediaPageUrl, noteMediaVersions, useMediaPageUrl } from './mediaAddress';
 export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
+export { onSinglePress } from './onSinglePress';
 export { PexelsCard, type PexelsItem, pexelsAuthor } from './PexelsCard';
 export { PictureCard } from './PictureCard';
 export { PictureWall } from './PictureWall';

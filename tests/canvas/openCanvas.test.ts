@@ -108,6 +108,22 @@ test('the user drags and types while an agent patches and a job ends: all of it 
   );
 });
 
+test('a film whose link an agent leads to another picture no longer starts from the first', async () => {
+  const made = (id: string) => image(id, { resultImageUrl: `asset://p1/images/${id}.png` });
+  const film = { ...image('film'), type: 'aiVideo' };
+  const edges = [{ id: 'link', source: 'a', target: 'film' }];
+  putFile('p1', 'canvas.json', JSON.stringify({ nodes: [made('a'), made('b'), film], edges }));
+  await canvas().loadCanvas('p1');
+  canvas().patchNodeData('film', { prompt: 'waves' });
+  await canvas().saveCanvas();
+  expect(storedData('film').sourceImageUrls).toEqual(['asset://p1/images/a.png']);
+  await applyCanvasPatch('p1', [{ op: 'replace', path: '/edges/link/source', value: 'b' }]);
+  await vi.waitFor(
+    () => expect(dataOf('film')?.sourceImageUrls).toEqual(['asset://p1/images/b.png']),
+    10_000,
+  );
+});
+
 test('a node is generated, the window is closed meanwhile, and the result is there', async () => {
   await canvas().loadCanvas('p1');
   const id = canvas().addNode({ kind: 'aiImage', data: { prompt: 'new', model: 'm' } })!;

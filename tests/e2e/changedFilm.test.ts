@@ -72,7 +72,7 @@ const listOrders = () =>
 const PLAN = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
 
 test(
-  'a film is changed five times, and each rendering has the change',
+  'a film is changed six times, and each rendering has the change',
   async () => {
     const { window } = maker;
     const { page } = window;
@@ -126,8 +126,9 @@ test(
     expect(listOrders()).toHaveLength(paid);
 
     // A shot added by hand.
+    await maker.openNode('Storyboard');
     await window.click('.shots-panel__add');
-    await window.click('.shots-panel__row:nth-of-type(5) button');
+    await window.click('.shots-panel__row button ::-p-text(—)');
     await replaceText('textarea[placeholder^="详细描述"]', '海鸥飞过灯塔');
     await replaceText('.right-panel input[type="number"]', '2');
     await maker.addShotNext();

@@ -125,6 +125,7 @@ test('a review leads to what is missing, and does not find it again', async () =
   await window.click('[role="tab"] ::-p-text(场景)');
   await window.waitFor(`.series-finding ::-p-text(${finding})`);
   await window.click('.series-finding ::-p-text(前往修改)');
+  await window.waitFor('[data-wanted] [title="渡口"]');
   await window.click('.series-card ::-p-text(生成锚点图)');
   await window.waitFor('.series-card img[data-loaded]');
 
@@ -136,5 +137,9 @@ test('a review leads to what is missing, and does not find it again', async () =
   await window.click('.series-episode ::-p-text(EP02)');
   await goTo('分集');
   await window.waitFor('.series-navigator__episode [aria-current] ::-p-text(EP02)');
-  expect(read('project.json').activeEpisodeId).toBe('ep-002');
+  const project = read('project.json');
+  expect(project.activeEpisodeId).toBe('ep-002');
+  // Agents name the episodes there.
+  write('project.json', { ...project, episodes: [{ ...project.episodes[0], title: '雾里的船' }] });
+  await window.waitFor('.series-navigator__episode ::-p-text(雾里的船)');
 }, 60_000);

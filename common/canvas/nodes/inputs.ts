@@ -1,5 +1,6 @@
 import { isSame, textOf } from '../../json';
-import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
+import type { CanvasEdge, CanvasEnvelope, CanvasNode } from '../CanvasDocument';
+import { collectCanvasEdges, collectCanvasNodes, type GraphEdge, type GraphNode } from '../canvasGraph';
 import type { Canvas } from '../canvasText';
 import { mapNodes, patchData } from './boxes';
 import { isNodeOf } from './normalizeNodeData';
@@ -90,8 +91,8 @@ function videoInputs(data: Data, inputs: Input[]): Data {
 }
 
 /** What a film is given to start from when it is linked with this node; scenes hold a picture in their text. */
-export function filmPictureOf(node: CanvasNode): string | undefined {
-  return node.type === 'canvasScene' ? splitSceneContent(node.data.content).imageUrl : pictureOf(node);
+export function filmPictureOf(node: GraphNode): string | undefined {
+  return node.type === 'canvasScene' ? splitSceneContent(node.data?.content).imageUrl : pictureOf(node);
 }
 
 /**
@@ -104,6 +105,30 @@ export function followLinkedPictures(before: Canvas, after: Canvas): Canvas {
     return old?.id === node.id && (old.data === node.data || filmPictureOf(old) === filmPictureOf(node));
   };
   if (after.edges === before.edges && after.nodes.every(showsTheSame)) return after;
+  const followed = findFollowed(before, after);
+  const nodes = mapNodes(after.nodes, (node) => {
+    const patch = followed.get(node.id);
+    return patch ? patchData(node, patch) : node;
+  });
+  return { nodes, edges: after.edges };
+}
+
+/** The same for an edit of stored canvases: what its films take, by node. */
+export function followPictures(before: CanvasEnvelope, after: CanvasEnvelope): FollowedPictures {
+  const read = ({ nodes, edges }: CanvasEnvelope) => ({
+    nodes: collectCanvasNodes(nodes),
+    edges: collectCanvasEdges(edges),
+  });
+  return findFollowed(read(before), read(after));
+}
+
+interface Graph {
+  nodes: readonly GraphNode[];
+  edges: readonly Pick<GraphEdge, 'source' | 'target'>[];
+}
+type FollowedPictures = ReadonlyMap<string, { sourceImageUrls: string[] }>;
+
+function findFollowed(before: Graph, after: Graph): FollowedPictures {
   const was = broughtPictures(before);
   const now = broughtPictures(after);
   const films = new Map<string, Map<string, string | undefined>>();
@@ -115,23 +140,29 @@ export function followLinkedPictures(before: Canvas, after: Canvas): Canvas {
   }
   // Another link may bring the same one.
   for (const { film, url } of now.values()) films.get(film)?.delete(url);
-  const nodes = mapNodes(after.nodes, (node) => {
-    const changed = films.get(node.id);
-    if (!changed?.size || !isNodeOf(node, 'aiVideo')) return node;
-    const urls = node.data.sourceImageUrls;
-    const followed = urls.flatMap((url) => (changed.has(url.trim()) ? (changed.get(url.trim()) ?? []) : url));
-    return isSame(urls, followed) ? node : patchData(node, { sourceImageUrls: followed });
-  });
-  return { nodes, edges: after.edges };
+  const followed = new Map<string, { sourceImageUrls: string[] }>();
+  for (const { id, type, data } of after.nodes) {
+    const changed = films.get(id);
+    if (!changed?.size || type !== 'aiVideo' || !Array.isArray(data?.sourceImageUrls)) continue;
+    const urls = data.sourceImageUrls.filter((url) => typeof url === 'string');
+    const sourceImageUrls = urls.flatMap((url) =>
+      changed.has(url.trim()) ? (changed.get(url.trim()) ?? []) : url,
+    );
+    if (!isSame(urls, sourceImageUrls)) followed.set(id, { sourceImageUrls });
+  }
+  return followed;
 }
 
-/** What each link brings to its film, by the link's id; "" for nothing. */
-function broughtPictures({ nodes, edges }: Canvas): Map<string, { film: string; url: string }> {
+/** What each link brings to its film; "" for nothing. */
+function broughtPictures({ nodes, edges }: Graph): Map<string, { film: string; url: string }> {
   const byId = new Map(nodes.map((node) => [node.id, node]));
   const toFilms = edges.filter(({ target }) => byId.get(target)?.type === 'aiVideo');
-  const urlOf = (source: CanvasNode | undefined) => (source && filmPictureOf(source)?.trim()) || '';
+  const urlOf = (source: GraphNode | undefined) => (source && filmPictureOf(source)?.trim()) || '';
   return new Map(
-    toFilms.map(({ id, source, target }) => [id, { film: target, url: urlOf(byId.get(source)) }]),
+    toFilms.map(({ source, target }) => [
+      JSON.stringify([source, target]),
+      { film: target, url: urlOf(byId.get(source)) },
+    ]),
   );
 }
 
@@ -142,9 +173,9 @@ export function linkedPictures({ nodes, edges }: Canvas, nodeId: string): string
 }
 
 /** The picture that a node shows or has made; nothing for a node of another kind. */
-export function pictureOf({ type, data }: CanvasNode): string | undefined {
-  if (type === 'image') return textOf(data.imageUrl) ?? '';
-  return type === 'aiImage' ? (textOf(data.resultImageUrl) ?? '') : undefined;
+export function pictureOf({ type, data }: GraphNode): string | undefined {
+  if (type === 'image') return textOf(data?.imageUrl) ?? '';
+  return type === 'aiImage' ? (textOf(data?.resultImageUrl) ?? '') : undefined;
 }
 
 const VOICES = ['aiAudio', 'aiSfx', 'aiVoiceClone'];
@@ -158,12 +189,13 @@ function soundOf({ type, data }: CanvasNode, makers: readonly string[]): string 
 function talkInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
   const picture = inputs.map(({ node }) => pictureOf(node)).find((url) => url !== undefined);
   const ownPicture = textOf(data.sourceImageUrl) ?? '';
-  const sourceImageUrl = isConnected(data.imageSource, ownPicture) ? (picture ?? '') : ownPicture;
+  const hasLinkedPicture = isConnected(data.imageSource, ownPicture, picture);
+  const sourceImageUrl = hasLinkedPicture ? (picture ?? '') : ownPicture;
 
   const talker = inputs.find(({ node }) => soundOf(node, [...VOICES, 'aiMultiDialogue']) !== undefined)?.node;
   const sound = talker && soundOf(talker, [...VOICES, 'aiMultiDialogue']);
   const ownSound = textOf(data.sourceAudioPath) ?? '';
-  const connected = isConnected(data.audioSource, ownSound);
+  const connected = isConnected(data.audioSource, ownSound, sound);
   const sourceAudioPath = connected ? (sound ?? '') : sound || ownSound;
 
   const own = typeof data.duration === 'number' && data.duration > 0 ? data.duration : undefined;
@@ -178,14 +210,16 @@ function talkInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
     sourceImageUrl,
     sourceAudioPath,
     duration: length(),
+    // Else it would count as a file that somebody has named, and stay when the link is cut.
+    ...(hasLinkedPicture && picture && { imageSource: 'connected' }),
     // A link drawn from a sound means that sound, whatever was chosen before.
-    ...(data.audioSource === 'manual' && sound && sound !== ownSound && { audioSource: 'connected' }),
+    ...(sound && (connected || sound !== ownSound) && { audioSource: 'connected' }),
   };
 }
 
 /** Nodes by agents often leave the mode out: then the links count, unless a file is named. */
-function isConnected(mode: unknown, own: string): boolean {
-  return mode === 'connected' || (mode === undefined && !own);
+function isConnected(mode: unknown, own: string, linked: string | undefined): boolean {
+  return mode === 'connected' || (mode === undefined && (!own || own === linked));
 }
 
 function voiceInputs(data: Data, inputs: Input[]): Data {

@@ -18,6 +18,9 @@ function planned(): Canvas {
     nodes: [
       node('board', 'storyboard', { label: 'Shots', shots: [shot], customColumns: [] }),
       node('cast', 'aiImage', { label: 'Ann', prompt: `Ann${STYLE}` }),
+      node('hat', 'aiImage', { label: 'Hat', prompt: `A hat${STYLE}` }),
+      // In the user's own words.
+      node('own', 'aiImage', { label: 'Dog', prompt: 'A dog' }),
       node('face', 'aiImage', {
         label: 'Shot 01 Image',
         prompt: `Sea${STYLE}`,

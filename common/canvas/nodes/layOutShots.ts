@@ -1,4 +1,4 @@
-import { ownValue } from '../../json';
+import { ownValue, textOf } from '../../json';
 import type { StoryboardShot } from '../../storyboard';
 import type { CanvasNode } from '../CanvasDocument';
 import { collectStoryboardShots, followLinks, targetsOf } from '../canvasGraph';
@@ -50,9 +50,10 @@ function layOutShot(canvas: Canvas, { nodeId, shotId }: ShotKey, newId: () => st
   const media = mediaOfShots(nodeId, shots, canvas);
   const model = shot && !media.has(shotId) ? findModel(shots, shot, media) : undefined;
   if (!shot || !model) return canvas;
-  const style = sharedEnding(
-    nodes.flatMap(({ type, data }) => (type === 'aiImage' ? String(data.prompt ?? '') : [])),
-  );
+  const promptOf = ({ type, data }: CanvasNode) => (type === 'aiImage' ? (textOf(data.prompt) ?? []) : []);
+  const [picture = ''] = model.nodes.flatMap(promptOf);
+  const others = nodes.filter((node) => !model.nodes.includes(node)).flatMap(promptOf);
+  const style = sharedEnding(picture, others);
   const number = freeNumber(model.nodes, shot.shotNumber, nodes);
   const copies = new Map<string, CanvasNode>();
   for (const node of model.nodes) {
@@ -136,13 +137,18 @@ function wordsFor({ type, data }: CanvasNode, shot: StoryboardShot, style: strin
   }
 }
 
-/** What several pictures say at their end, such as the style of the film. */
-function sharedEnding(prompts: readonly string[]): string {
-  const [first = [], ...others] = prompts
-    .filter(Boolean)
-    .map((prompt) => prompt.split(/(?=[,;，；。])/).reverse());
-  const end = first.findIndex((part, at) => others.some((parts) => parts[at] !== part));
-  return others.length === 0 || end < 1 ? '' : first.slice(0, end).reverse().join('');
+/** What a picture says at its end like most others, such as the style of the film. */
+function sharedEnding(prompt: string, others: readonly string[]): string {
+  const partsOf = (text: string) => text.split(/(?=[,;，；。])/).reverse();
+  const own = partsOf(prompt);
+  const known = others.map(partsOf);
+  const isShared = (count: number) =>
+    2 * known.filter((parts) => own.slice(0, count).every((part, at) => parts[at] === part)).length >
+    known.length;
+  // The first part is what is seen.
+  let count = own.length - 1;
+  while (count > 0 && !isShared(count)) count -= 1;
+  return own.slice(0, count).reverse().join('');
 }
 
 const labelOf = ({ data }: CanvasNode, number: number) =>

@@ -7,7 +7,7 @@ const URL = 'asset://p/images/face.png';
 
 /** A face, a film that starts from it, and its voice, all made. */
 function made() {
-  const face = { prompt: 'A face', resultImageUrl: URL, madeBy: 'job-1', status: 'done' };
+  const face = { prompt: 'A face', size: '1280x720', resultImageUrl: URL, madeBy: 'job-1', status: 'done' };
   const film = { prompt: 'She smiles', duration: 5, sourceImageUrls: [URL], resultVideoUrl: 'film.mp4' };
   const voice = { prompt: 'Hello', voice: 'calm', resultAudioPath: 'a.mp3' };
   const nodes = Object.entries({ face, film, voice }).map(([id, data]) => ({
@@ -24,6 +24,7 @@ function made() {
 test.each<[string, string, object, string[]]>([
   ['nothing is', 'face', {}, []],
   ['a prompt is, and what was made from its picture', 'face', { prompt: 'An old face' }, ['face', 'film']],
+  ['a picture is to be upright', 'face', { size: '720x1280' }, ['face', 'film']],
   ['a picture is made again under its name', 'face', { madeBy: 'job-2' }, ['film']],
   ['a film is to be longer', 'film', { duration: 8 }, ['film']],
   ['a film is to be shorter', 'film', { duration: 3 }, []],
@@ -39,6 +40,14 @@ test.each<[string, string, object, string[]]>([
   Object.assign(canvas.nodes.find((node) => node.id === id)!.data, change);
   expect([...findOutdated(canvas)]).toEqual(outdated);
   expect(findMediaToMake(canvas)).toEqual({ missing: [], outdated });
+});
+
+test('a song counts as missing once it can be made', () => {
+  const data = { caption: 'Piano', lyrics: '' };
+  const nodes = [{ id: 'song', type: 'aiMusic', position: { x: 0, y: 0 }, data }];
+  expect(findMediaToMake({ nodes }).missing).toEqual([]);
+  data.lyrics = '[Instrumental]';
+  expect(findMediaToMake({ nodes }).missing).toEqual(['song']);
 });
 
 test('who speaks a line is out of date with its voice', () => {

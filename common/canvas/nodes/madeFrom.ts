@@ -11,6 +11,8 @@ export interface MadeFrom {
   words?: string;
   voice?: string;
   seconds?: number;
+  /** Width and height. */
+  size?: string;
   /** Addresses of pictures, and of what somebody says in them, each with the job that made it: a medium that is made again keeps its address. */
   pictures?: string[];
 }
@@ -57,6 +59,7 @@ function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
   // An agent may have brought the words for one order itself.
   if (now.words && old.words !== undefined && now.words !== old.words) return true;
   if (now.voice && old.voice && now.voice !== old.voice) return true;
+  if (now.size && old.size && now.size !== old.size) return true;
   // One that is too long is cut.
   if (now.seconds && old.seconds && now.seconds > old.seconds) return true;
   const [before = [], today = []] = [old.pictures, now.pictures];
@@ -106,11 +109,13 @@ function sourcesIn(
     case 'aiImage': {
       const linked = (sources.get(id) ?? []).map((source) => byId.get(source)?.data?.resultImageUrl);
       const urls = [...own, ...linked];
-      return { from: { words: prompt, pictures: describe(urls) }, makers: madeOf(urls) };
+      const size = textOf(data.size);
+      return { from: { words: prompt, size, pictures: describe(urls) }, makers: madeOf(urls) };
     }
     case 'aiVideo': {
       const seconds = Number(data.duration) || undefined;
-      return { from: { words: prompt, seconds, pictures: describe(own) }, makers: madeOf(own) };
+      const size = data.width && data.height ? `${data.width}x${data.height}` : undefined;
+      return { from: { words: prompt, seconds, size, pictures: describe(own) }, makers: madeOf(own) };
     }
     case 'digitalHuman': {
       const urls = [data.sourceImageUrl, data.sourceAudioPath];
@@ -146,6 +151,12 @@ export function isMadeByRun({ type = '' }: { type?: string }): boolean {
   return MADE_BY_RUN.includes(type);
 }
 
+/** A song without words cannot be ordered: its maker is not done with it. */
+function isWritten(node: GraphNode, graph: ReadGraph): boolean {
+  if (node.type === 'aiMusic' && !textOf(node.data?.lyrics)?.trim()) return false;
+  return Boolean(sourcesIn(graph, node).from?.words);
+}
+
 export interface MediaToMake {
   /** Nodes without a medium. */
   missing: string[];
@@ -167,7 +178,7 @@ export function findMediaToMake(canvas: Graph): MediaToMake {
     if (!isMadeByRun(node) || data.status === 'generating' || unused.has(id)) continue;
     const hasResult = nodeHasResult(type, data);
     if (outdated.has(id) || (hasResult && data.status === 'idle')) found.outdated.push(id);
-    else if (!hasResult && (type === 'digitalHuman' || sourcesIn(graph, node).from?.words)) {
+    else if (!hasResult && (type === 'digitalHuman' || isWritten(node, graph))) {
       found.missing.push(id);
     }
   }

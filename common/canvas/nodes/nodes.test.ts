@@ -133,6 +133,12 @@ test.each<[string, object, [string, string?][], object]>([
     [['speech'], ['picture']],
     { audioSource: 'connected', sourceAudioPath: 'said.wav', duration: 8, sourceImageUrl: ' p.png ' },
   ],
+  [
+    'what a link has brought to a node by an agent is known as that',
+    human({ sourceImageUrl: ' p.png ' }),
+    [['picture'], ['speech']],
+    { imageSource: 'connected', audioSource: 'connected', sourceAudioPath: 'said.wav' },
+  ],
   ['a file is measured', human({ audioSource: 'connected' }), [['sound']], { duration: 8 }],
   [
     'without its sound a talking film is as long as usual',

@@ -19,7 +19,7 @@ function twoShots(more: Link[] = []) {
         data: { prompt: name === 'voice' ? `Line ${id}` : name } as Record<string, unknown>,
       })),
     ),
-    { id: 'music', type: 'aiMusic', data: { caption: 'Piano' } as Record<string, unknown> },
+    { id: 'music', type: 'aiMusic', data: { caption: 'Piano', lyrics: 'La' } as Record<string, unknown> },
   ];
   const links: Link[] = [
     ...['1', '2'].flatMap((id): Link[] => [

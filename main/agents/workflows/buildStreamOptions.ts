@@ -51,6 +51,7 @@ export async function buildStreamOptions(
     ...fields,
     projectId,
     projectRootDir: getProjectDir(projectId),
+    isOneStep: true,
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   });
   const guidance = ownValue<string>(GUIDANCE, agentId) ?? [];

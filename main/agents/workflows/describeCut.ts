@@ -1,10 +1,11 @@
 import { readOpenCanvas } from '../../../common/canvas';
 import type { FilmStep } from '../../../common/compositions';
 import type { Place } from '../../../common/project';
+import { nearestAspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import { readTextIfThere } from '../../../platform/files';
 import { outlineCanvas } from '../../canvas';
-import { readFilmState } from '../../compositions';
-import { fileOf } from '../../projects';
+import { readCut } from '../../compositions';
+import { fileOf, readVisualSpec } from '../../projects';
 
 const FITS =
   'The film page names all of these media already. Media that are made anew keep their file names, so nothing has to be cut for them. Change the page only for a wish of the user that it does not fulfil yet; when there is none, say so in one sentence, without loading or reading anything.';
@@ -20,12 +21,25 @@ const TO_DO: Record<FilmStep, string> = {
   film: FITS,
 };
 
+/** For an editor that has ended its turn and changed nothing. */
+export const STILL_BEHIND =
+  'Your turn is over, but the film page is as it was, and the canvas is not: shots, lines or media of it have changed since the last cut. Compare them now and bring the page up to date. Only when it shows all of them already, say so.';
+
 /** For an editor: what there is to cut, and how much of it is new. Most changes of a film need no new cut. */
-export async function describeCut(place: Place): Promise<string> {
+export async function describeCut(place: Place, step: FilmStep): Promise<string> {
   const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath);
   if (!text) return '';
-  const { step } = await readFilmState(place);
   const outline = outlineCanvas(readOpenCanvas(text));
   const canvas = `The canvas shot by shot, with all media. Read canvas.json only for what is not said here:\n\n${outline}`;
-  return [canvas, outline.includes(': outdated, ') && OUTDATED, TO_DO[step]].filter(Boolean).join('\n\n');
+  const toDo = (await describeNewFrame(place)) ?? TO_DO[step];
+  return [canvas, outline.includes(': outdated, ') && OUTDATED, toDo].filter(Boolean).join('\n\n');
+}
+
+/** After the project's frame was changed, the page is laid out for the old one, whatever its media are. */
+async function describeNewFrame(place: Place): Promise<string | undefined> {
+  const cut = await readCut(place);
+  const spec = await readVisualSpec(place.projectId).catch(() => undefined);
+  if (!cut || !spec || nearestAspectRatio(cut.width, cut.height) === spec.aspectRatio) return undefined;
+  const { width, height } = resolveVideoSize('720p', spec.aspectRatio);
+  return `The project's frame is ${spec.aspectRatio} now (${width}×${height}), and the film page is still ${cut.width}×${cut.height}. Read it, and lay it out anew for this frame: the root, the pictures and the captions. Keep the cut as it is otherwise, and bring it up to date with the canvas.`;
 }

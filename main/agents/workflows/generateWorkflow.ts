@@ -4,13 +4,14 @@ import { type Place, type ProjectRecord, placeFields } from '../../../common/pro
 import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
-import { beginCut, fontCatalogService } from '../../compositions';
+import { beginCut, fontCatalogService, readFilmState, withEditorAtWork } from '../../compositions';
 import { fileOf, folderOf, readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
-import { describeCut } from './describeCut';
+import { describeCut, STILL_BEHIND } from './describeCut';
 import { listFailures, makeAssets } from './makeAssets';
 import { prepareSteps } from './prepareSteps';
 import {
+  type AskAgent,
   appendStepText,
   type PlannedSteps,
   runPlannedSteps,
@@ -85,15 +86,29 @@ const STEPS: PlannedSteps = {
   async execute(work, askAgent) {
     const { stepId } = work.step;
     if (stepId === ASSETS_STEP) return makeAssets(work, askAgent);
-    const keepCut = stepId === EDIT_STEP ? await beginCut(work.place) : undefined;
-    const answer = await askAgent(stepId === EDIT_STEP ? await describeCut(work.place) : undefined);
-    if (stepId === EDIT_STEP) await assertCut(work);
-    await keepCut?.();
-    // The film is its work; a closing word is not asked for.
-    if (answer.end !== 'empty') await appendStepText(work, answer);
-    if (stepId === EDIT_STEP) await readyFonts(work);
+    if (stepId === EDIT_STEP) return withEditorAtWork(work.place, () => cutFilm(work, askAgent));
+    await keepAnswer(work, await askAgent());
   },
 };
+
+async function cutFilm(work: StepAtWork, askAgent: AskAgent): Promise<void> {
+  const { place } = work;
+  const keepCut = await beginCut(place);
+  const { step } = await readFilmState(place);
+  const before = await readPage(place);
+  let answer = await askAgent(await describeCut(place, step));
+  // Who says so twice may be right: a new voice of the same length needs no new cut.
+  if (step === 'behind' && (await readPage(place)) === before) answer = await askAgent(STILL_BEHIND);
+  await assertCut(work);
+  await keepCut();
+  await keepAnswer(work, answer);
+  await readyFonts(work);
+}
+
+/** The film is its work; a closing word is not asked for. */
+async function keepAnswer(work: StepAtWork, answer: Awaited<ReturnType<AskAgent>>): Promise<void> {
+  if (answer.end !== 'empty') await appendStepText(work, answer);
+}
 
 export function createGenerateWorkflow() {
   return defineWorkflow({
@@ -108,9 +123,11 @@ function withFailures(prompt: string, { failedNodes = [] }: WorkflowState): stri
   return `${prompt}\n\nThese nodes could not be generated. Assemble the film without them, and name them in your answer:\n${listFailures(failedNodes)}`;
 }
 
+const readPage = (place: Place) => readTextIfThere(fileOf(place, 'index.html').absolutePath);
+
 /** An editor that only says so has cut nothing. */
 async function assertCut({ place }: StepAtWork): Promise<void> {
-  const page = await readTextIfThere(fileOf(place, 'index.html').absolutePath);
+  const page = await readPage(place);
   if (page && isUntouchedComposition(page)) throw new Error(translateMain('chatRuns.notCut'));
 }
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { utimesSync } from 'node:fs';
 import { basename } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { z } from 'zod';
@@ -253,8 +254,10 @@ test('an agent that leaves nodes out hears of them once more, and the user of wh
 test('the agents of a run have the tools that a server announces meanwhile', async () => {
   await canvasProject('announced', [picture('one')]);
   const tools: McpAvailableTool[] = [];
-  vi.spyOn(mcpServerManager, 'getKnownTools').mockImplementation(() => [...tools]);
-  vi.spyOn(mcpServerManager, 'getServerStatus').mockReturnValue('connected');
+  const spies = [
+    vi.spyOn(mcpServerManager, 'getKnownTools').mockImplementation(() => [...tools]),
+    vi.spyOn(mcpServerManager, 'getServerStatus').mockReturnValue('connected'),
+  ];
   says('asset-generator', () => {
     tools.push({ serverName: 'notes', name: 'look', description: '', inputSchema: { type: 'object' } });
     return orderDue('announced')();
@@ -266,6 +269,7 @@ test('the agents of a run have the tools that a server announces meanwhile', asy
   const requests = doubles.gateway.seen({ body: { model: 'asset-generator' } }).slice(-2);
   const offers = requests.map(({ json }) => JSON.stringify(json).includes('"mcp_notes_look"'));
   expect(offers).toEqual([false, true]);
+  for (const spy of spies) spy.mockRestore();
 });
 
 test('what the user adds to a canvas, or changes once there are media, stops nothing else', async () => {
@@ -288,6 +292,22 @@ test('an editor that only says so has cut nothing, and the run can be started ag
   expect(await generate('uncut')).toMatchObject({ success: true });
   await status('uncut', 'failed');
   expect((await runsOf('uncut'))[0]?.errors?.join()).toContain('没有剪出影片');
+});
+
+test('an editor that leaves a film behind its canvas is asked once more', async () => {
+  const film = { prompt: 'A walk', width: 1280, height: 720, status: 'done' };
+  await canvasProject('late', [
+    node('film', 'aiVideo', { ...film, resultVideoUrl: 'asset://late/videos/film.mp4' }),
+  ]);
+  const page = '<div data-composition-id="a" data-duration="1" data-width="2" data-height="2"></div>';
+  utimesSync(putFile('late', 'index.html', page), 1, 1);
+  putFile('late', 'assets/videos/film.mp4');
+  says('video-editor', { text: 'All is well.' }, { text: 'It need not be seen.' });
+  await generate('late');
+  await status('late', 'completed');
+  expect(readText('late', 'zeravuraru-edit.md')).toBe('It need not be seen.');
+  const [told] = doubles.gateway.seen({ body: 'asset://late/videos/film.mp4' });
+  expect(told?.body.toString()).toContain('the film page is still 2×2');
 });
 
 test('when every job failed the run fails, and a resumed one orders only what is missing', async () => {

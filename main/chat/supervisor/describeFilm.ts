@@ -1,40 +1,52 @@
 import { collectStoryboardShots, readOpenCanvas } from '../../../common/canvas';
 import { nextGeneration } from '../../../common/compositions';
 import { readTextIfThere } from '../../../platform/files';
-import { readCutSeconds, readFilmState } from '../../compositions';
+import { hasEditorAtWork, readCut, readFilmState } from '../../compositions';
 import { fileOf, findPlace } from '../../projects';
 import { translateMain } from '../../requests';
 
 const MOST_SHOTS = 40;
-const LONGEST_SIGHT = 40;
+/** Enough to know a shot by. */
+const GLANCE = 60;
 
 /** The shots as they stand and how near the film is, so that "the last shot" and "shorter" mean something. */
 export async function describeFilm(projectId: string, episodeId?: string): Promise<string | undefined> {
+  const shots = await describeShots(projectId, episodeId, GLANCE);
+  if (!shots) return undefined;
+  const cut = await readCut(await findPlace(projectId, episodeId));
+  const state = [
+    cut && `剪好的影片长 ${round(cut.seconds)} 秒。`,
+    await describeNextPress(projectId, episodeId),
+  ];
+  return [shots, state.filter(Boolean).join('')].filter(Boolean).join('\n');
+}
+
+/** A line for each shot of the canvas. */
+export async function describeShots(
+  projectId: string,
+  episodeId?: string,
+  longest = Number.POSITIVE_INFINITY,
+): Promise<string | undefined> {
   const place = await findPlace(projectId, episodeId);
   const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath);
   const shots = text ? readOpenCanvas(text).nodes.flatMap(collectStoryboardShots) : [];
   if (shots.length === 0) return undefined;
   const seconds = shots.reduce((sum, { duration }) => sum + duration, 0);
-  const cut = await readCutSeconds(place);
+  const lines = shots.slice(0, MOST_SHOTS).map(({ id, duration, description, scene, dialogue }) => {
+    const shorten = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text);
+    const sight = shorten(description || scene);
+    const line = dialogue && `“${shorten(dialogue)}”`;
+    return `- ${id}，${round(duration)} 秒：${[sight, line].filter(Boolean).join(' ')}`;
+  });
   const more = shots.length > MOST_SHOTS ? [`- ……共 ${shots.length} 个`] : [];
-  return [
-    `画布上的镜头（共 ${round(seconds)} 秒）：`,
-    ...shots.slice(0, MOST_SHOTS).map(({ id, duration, description, scene, dialogue }) => {
-      const sight = (description || scene).slice(0, LONGEST_SIGHT);
-      return `- ${id}，${round(duration)} 秒：${[sight, dialogue && `“${dialogue.slice(0, LONGEST_SIGHT)}”`].filter(Boolean).join(' ')}`;
-    }),
-    ...more,
-    [cut && `剪好的影片长 ${round(cut)} 秒。`, await describeNextPress(projectId, episodeId)]
-      .filter(Boolean)
-      .join(''),
-  ]
-    .filter(Boolean)
-    .join('\n');
+  return [`画布上的镜头（共 ${round(seconds)} 秒）：`, ...lines, ...more].join('\n');
 }
 
 /** What brings the film on, by the name that its button has now. */
 export async function describeNextPress(projectId: string, episodeId?: string): Promise<string | undefined> {
-  const film = await readFilmState(await findPlace(projectId, episodeId));
+  const place = await findPlace(projectId, episodeId);
+  if (hasEditorAtWork(place)) return '剪辑师正在把新素材剪进影片：要改剪辑，等他做完再委派 videoEditor。';
+  const film = await readFilmState(place);
   const next = nextGeneration(film);
   const press =
     next &&

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { writeCanvasJson } from '../../canvas';
+import { describeNewerShots } from './delegation/canvasNotes';
 import { describePlanChanges, keepPlanOrigin, listPlanFilesBehind } from './planOrigins';
 
 const FILES = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
@@ -45,6 +46,13 @@ test.each<[string, string, string | object, string | undefined]>([
   const text = await describePlanChanges('p');
   if (told) expect(text).toContain(told);
   else expect(text).toBeUndefined();
+});
+
+test('who changes a document hears of shots that were changed on the canvas alone', async () => {
+  const told = () => describeNewerShots({ projectId: 'p' }, 'storyboardMaster');
+  expect(await told()).toContain('- s1，2 秒：Sea “Hi”');
+  putFile('p', 'storyboard.md', '# New');
+  expect(await told()).toBeUndefined();
 });
 
 test('prompts need not follow a line that the canvas has already', async () => {

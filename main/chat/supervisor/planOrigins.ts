@@ -81,6 +81,17 @@ export async function listPlanFilesBehind(projectId: string, episodeId?: string)
   return names.filter((name) => names.some((earlier) => isBehind(origins, prints, name, earlier)));
 }
 
+/** Whether the canvas was made from this file as it stands, or has gone on from there. */
+export async function isCanvasAhead(
+  projectId: string,
+  fileName: string,
+  episodeId?: string,
+): Promise<boolean> {
+  const origins = await readOrigins(await originsPath(projectId, episodeId));
+  const prints = await readPrints(projectId, episodeId);
+  return prints.has(CANVAS) && origins[CANVAS]?.from[fileName] === prints.get(fileName);
+}
+
 /**
  * Whether a file follows an older version of an earlier one. It need not follow what a still later one follows already:
  * new lines go from the storyboard to the canvas, and the prompts of the pictures stay as they are.

@@ -18,5 +18,5 @@ export function isSupplementalBrowserResearchRequest(message: string): boolean {
 
 /** The user wants the whole series planned, not an episode. */
 export function isWholeSeriesRequest(message: string): boolean {
-  return message.includes(PLAN_SERIES_WORDS);
+  return message.includes(PLAN_SERIES_WORDS) || /\bplan the (?:whole |entire )?series\b/i.test(message);
 }

@@ -89,6 +89,8 @@ test('a whole plan with one revision, and its script changed a day later', async
   studio.say(projectId, '脚本短一点');
   await studio.finish(projectId, () => approve);
   expect(readText(projectId, 'script.md')).toBe(shorter);
+  // The agent is given the file, and need not read it first.
+  expect(studio.told('viralWriter').at(-2)).toContain(`expectedSha256 写 \\"${sha256Of(FUNNIER)}`);
   const [refused, changed] = toldBack().slice(-2);
   expect(refused).toMatch(/^\[Delegation Rejected\].*mode: incremental.*mode: full/s);
   expect(changed).toContain('仍基于旧版本：storyboard.md、assets-prompts.md、canvas.json');

@@ -42,7 +42,7 @@ test('a loop ends in the tag and in the scripts that name the clip', () => {
 });
 
 test('who moves a clip hears of animations that stay behind', () => {
-  const page = PAGE.replace('tl.to(', 'tl.from("#shot", { opacity: 0 }, 0.5); tl.to(');
+  const page = PAGE.replace('tl.to(', 'tl.from("#shot b", { opacity: 0 }, 0.5); tl.to(');
   const warningsOf = (...patches: TimelinePatch[]) => applyTimelinePatches(page, patches).warnings;
   expect(warningsOf(clip('shot', { dataStart: 2 }), clip('tune', { dataStart: 2 }))).toEqual([
     expect.stringMatching(/^the animations of shot still play/),

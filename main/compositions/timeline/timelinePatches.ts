@@ -50,9 +50,9 @@ export function applyTimelinePatches(
   return { html: text, appliedPatches: [...patches], warnings };
 }
 
-/** Whether a script moves the clip at a fixed second of the film: `tl.from("#title", { … }, 3)`. */
+/** Whether a script moves the clip at a fixed second of the film: `tl.from("#title b", { … }, 3)`. */
 function isAnimatedAtTime(text: string, elements: PageElement[], clipId: string): boolean {
-  const animation = /["'`]#([\w-]+)["'`][^;]*?,\s*\d+(?:\.\d+)?\s*\)/g;
+  const animation = /["'`]#([\w-]+)[^"'`]*["'`][^;]*?,\s*\d+(?:\.\d+)?\s*\)/g;
   return elements.some(
     ({ tag, content }) =>
       tag === 'script' &&

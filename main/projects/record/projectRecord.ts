@@ -7,7 +7,7 @@ import {
   normalizePublishPlatforms,
   type ProjectRecord,
 } from '../../../common/project';
-import { findEpisode, inferSeriesMode } from '../../../common/series';
+import { completeEpisodes, findEpisode, inferSeriesMode } from '../../../common/series';
 import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import {
@@ -25,7 +25,8 @@ export const DELETED_MARKER = '.deleted';
 const SHOWN_TEXTS = ['description', 'aspectRatio', 'visualSpecAspectRatio'] as const;
 
 /** The record as every reader sees it; fields this function does not name stay as stored, in their order. */
-function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
+function normalizeProjectRecord(written: ProjectRecord): ProjectRecord {
+  const stored = written.episodes ? { ...written, episodes: completeEpisodes(written.episodes) } : written;
   const texts = SHOWN_TEXTS.map((key) => [key, toText(stored[key])] as const);
   const project: ProjectRecord = {
     ...stored,

@@ -172,7 +172,8 @@ export function scopesOf(pathInProject: string): FileWatcherScope[] {
   const name = baseNameOf(path);
   const isMarkdown = name.endsWith('.md');
   const scopes: FileWatcherScope[] = ['tree'];
-  if (name === 'canvas.json') scopes.unshift('canvas');
+  if (pathInProject === 'project.json') scopes.unshift('project');
+  else if (name === 'canvas.json') scopes.unshift('canvas');
   else if (path === 'exports' || path.startsWith('exports/')) scopes.unshift('exports');
   else if (/^(characters|locations)\//.test(path)) scopes.unshift('cast');
   else if (isMarkdown && !path.includes('/')) scopes.unshift('pipeline');

@@ -30,6 +30,7 @@ function makeWorkspace(files: Record<string, string> = {}) {
 }
 
 test.each([
+  ['project.json', ['project', 'tree']],
   ['canvas.json', ['canvas', 'tree']],
   ['episodes/ep-001/canvas.json', ['canvas', 'tree']],
   ['exports/final.mp4', ['exports', 'tree']],

@@ -1,9 +1,11 @@
-import { readFile, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { readdir, readFile, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { parseJson } from '../../../common/json';
 import {
   type AnchorStatus,
   buildNarratorCharacter,
+  completeLocation,
   type LocationTimeVariant,
   NARRATOR_CHARACTER_ID,
   normalizeCharacter,
@@ -12,26 +14,53 @@ import {
 } from '../../../common/series';
 import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
+import { readJsonRecord } from '../record/readJsonRecord';
 
-export function castFile(projectId: string, kind: 'characters' | 'locations', id: string): string {
+export type CastKind = 'characters' | 'locations';
+
+export function castFile(projectId: string, kind: CastKind, id: string): string {
   return join(getProjectDir(projectId), kind, `${assertSafePathSegment(id, 'id')}.json`);
 }
 
+/**
+ * The file with the record of this id. Agents also name a file otherwise than the record in it, and the id is what
+ * scripts, canvases and windows know. Where nobody has the id yet, its own file.
+ */
+export async function findCastFile(projectId: string, kind: CastKind, id: string): Promise<string> {
+  const file = castFile(projectId, kind, id);
+  if (existsSync(file)) return file;
+  for (const name of await readdir(dirname(file)).catch(() => [])) {
+    const other = join(dirname(file), name);
+    if (name.endsWith('.json') && (await readJsonRecord(other))?.id === id) return other;
+  }
+  return file;
+}
+
+async function readCastRecord(projectId: string, kind: CastKind, id: string) {
+  const text = await readFile(await findCastFile(projectId, kind, id), 'utf8').catch((error) => {
+    // The windows have words for it.
+    if (error.code === 'ENOENT') error.message = 'castMemberNotFound';
+    throw error;
+  });
+  return parseJson(text);
+}
+
 export async function readSeriesCharacter(projectId: string, id: string): Promise<SeriesCharacter> {
-  const stored = parseJson(await readFile(castFile(projectId, 'characters', id), 'utf8'));
-  return normalizeCharacter({ ...stored, id });
+  return normalizeCharacter({ ...(await readCastRecord(projectId, 'characters', id)), id });
 }
 
 export async function writeSeriesCharacter(projectId: string, character: SeriesCharacter): Promise<void> {
-  await writeJsonAtomic(castFile(projectId, 'characters', character.id), normalizeCharacter(character));
+  const file = await findCastFile(projectId, 'characters', character.id);
+  await writeJsonAtomic(file, normalizeCharacter(character));
 }
 
+/** With all that is needed to have its pictures made. */
 export async function readSeriesLocation(projectId: string, id: string): Promise<SeriesLocation> {
-  return parseJson(await readFile(castFile(projectId, 'locations', id), 'utf8'));
+  return completeLocation(await readCastRecord(projectId, 'locations', id));
 }
 
 export async function writeSeriesLocation(projectId: string, location: SeriesLocation): Promise<void> {
-  await writeJsonAtomic(castFile(projectId, 'locations', location.id), location);
+  await writeJsonAtomic(await findCastFile(projectId, 'locations', location.id), location);
 }
 
 /** Writes the narrator of a short drama when it has none yet. */

@@ -2,7 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Doubles, gate, startDoubles } from '../../../tests/doubles';
-import { HostedClient, request, saveBody } from '..';
+import { explainFailure } from '../../requests';
+import { HostedClient, hostedFailure, request, saveBody } from '..';
 
 let doubles: Doubles;
 let account: HostedClient;
@@ -90,6 +91,15 @@ test('a read never throws: no answer is an error without a status', async () => 
     undefined,
     expect.stringContaining('Cannot reach'),
   ]);
+});
+
+test.each([
+  [{ reset: true }, '连接不上服务'],
+  [{ body: '<html>' }, '服务的回答无法识别'],
+])('after %j whoever throws it tells the user "%s"', async (answer, words) => {
+  doubles.hosted.fail({ path: '/rest/v1/voices' }, answer);
+  const { error } = await visitor.read('voices');
+  expect(explainFailure(hostedFailure(error!))).toContain(words);
 });
 
 test('a file appears only when all of it has arrived', async () => {

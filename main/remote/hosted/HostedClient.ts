@@ -28,6 +28,13 @@ export interface HostedError {
   code?: string;
   /** Absent when the backend could not be reached, also when something on the way answered in its place. */
   status?: number;
+  /** What failed on the way there or back. */
+  cause?: unknown;
+}
+
+/** For callers who throw what they were answered: the user is told by its cause. */
+export function hostedFailure({ message, cause }: HostedError, words = message): Error {
+  return new Error(words, { cause });
 }
 
 /** What a table answers. Reads never throw. */
@@ -181,7 +188,7 @@ export class HostedClient {
       if (!response.ok) return { ...fail(readError(text, response.status)), count };
       return { data: text ? parseAnswer(text) : null, error: null, count };
     } catch (error) {
-      return fail({ message: messageOf(error) });
+      return fail({ message: messageOf(error), cause: error });
     }
   }
 

@@ -1,5 +1,6 @@
 import type { CapabilityLook, MarketplaceSkill, SkillDoc, SkillPackageType } from '../../../common/skills';
 import { getAnonSupabaseClient } from '../../account';
+import { hostedFailure } from '../../remote';
 
 /** A row of the hosted registry. Every column but the id may be empty. */
 export interface RegistryRow {
@@ -27,7 +28,7 @@ export async function readPublishedSkills(): Promise<RegistryRow[]> {
     where: [['published', 'eq', true]],
     order: ['updated_at.desc', 'skill_id'],
   });
-  if (error) throw new Error(error.message);
+  if (error) throw hostedFailure(error);
   return data ?? [];
 }
 

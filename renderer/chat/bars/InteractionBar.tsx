@@ -13,6 +13,7 @@ import { projectRoutes, useChatSessionStore, useProjectStore } from '../../store
 import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
 import { openResultFile } from '../parts/FileActions';
+import { AdaptationOutcome } from './AdaptationOutcome';
 import { ChangeList, ChangeSummary } from './ChangeList';
 import { ShotList } from './ShotList';
 import { formatSuspendPayloadText } from './suspendText';
@@ -222,6 +223,7 @@ function SuspendBar({ request }: { request: SupervisorSuspendRequest }) {
         {name} · {t('chat.interactionGate.suspendSummary')}
       </Summary>
       <p className="interaction-bar__text">{formatSuspendPayloadText(suspendPayload)}</p>
+      {isAdaptation && <AdaptationOutcome projectId={request.projectId} payload={suspendPayload} />}
       {isAdaptation ? <AdaptationAnswer request={request} /> : <ReplyAnswer to={request.toolCallId} />}
     </>
   );

@@ -1,7 +1,6 @@
 import { Lock } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
-import { PLAN_SERIES_WORDS } from '../../../common/series';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import { SkillSelectorModal } from '../../skills';
@@ -167,7 +166,8 @@ function Composer() {
             !isStreaming &&
             !text.trim() && (
               <div className="composer__suggestion">
-                <Button onClick={() => write(PLAN_SERIES_WORDS)}>
+                {/* Agents answer in the language in which they are asked. */}
+                <Button onClick={() => write(t('shortDrama.composer.planSeries'))}>
                   {t('shortDrama.composer.planSeries')}
                 </Button>
               </div>

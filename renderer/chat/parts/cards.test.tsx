@@ -242,5 +242,8 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('No model gateway is set up: its address is missing in the settings.')).toContain('设置');
   expect(explainEnd('Sign in to enable cloud storage')).toContain('登录');
   expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
+  expect(explainEnd('Model gateway answered HTTP 403: 余额不足')).toBe(
+    '服务拒绝了请求：余额不足（HTTP 403）',
+  );
   expect(explainEnd('Model gateway reported an error (503): busy')).toContain('稍后');
 });

@@ -4,6 +4,7 @@ import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
 import { assetTypeBadge, formatFileSize } from '../../stores';
+import { onSinglePress } from '../../widgets';
 import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
 import './AssetGrid.css';
 
@@ -92,7 +93,7 @@ const Card = memo(({ projectId, asset, isSelected, onChoose, renderCorner }: Car
         title={name}
         aria-label={`${name}, ${assetTypeBadge(type)}, ${formatFileSize(size)}`}
         aria-pressed={isSelected}
-        onClick={() => onChoose(asset)}
+        onClick={onSinglePress(() => onChoose(asset))}
       >
         <span className="asset-card__picture">
           {renderAssetThumbnail(projectId, asset, t)}

@@ -35,7 +35,7 @@ export function addDocumentDialect(editor: Editor, document: string): void {
       ...options,
       bullet: /^\s*([-+]) /m.exec(document)?.[1] as '-' | '+' | undefined,
       handlers: { ...writeBoldWithoutSpaces, break: writeBreak, text: writeText },
-      join: [joinEmptyItem],
+      join: [joinEmptyItem, joinHtml],
     }));
   });
   editor.use($remark('boldWithoutSpaces', () => readBoldWithoutSpaces));
@@ -118,6 +118,8 @@ function prepare(node: Nodes): Nodes[] {
     children.shift();
   }
   if (node.type === 'paragraph' || node.type === 'heading') dropLineEnd(children);
+  // Only a "#" at its very end is written so that it stays.
+  if (node.type === 'heading') takeSpace(children.at(-1), /\s+$/);
   const prepared = { ...node, children } as Parents;
   if (!['strong', 'emphasis', 'delete'].includes(node.type)) return [prepared];
   const before = takeSpace(children[0], /^\s+/);
@@ -154,6 +156,12 @@ const writeText: Handle = (node, _parent, state, info) => {
 /** An empty point right under a line would be read as a star at the end of that line, and a list from 2 on as text. */
 const joinEmptyItem: Join = (left, right) =>
   left.type === 'paragraph' && right.type === 'list' && !canInterrupt(right) ? 1 : undefined;
+
+/** HTML goes on up to the next empty line. */
+const joinHtml: Join = (left) =>
+  left.type === 'paragraph' && left.children.length === 1 && left.children[0]!.type === 'html'
+    ? 1
+    : undefined;
 
 function canInterrupt({ children: [item] }: List): boolean {
   const inner = item?.children[0];

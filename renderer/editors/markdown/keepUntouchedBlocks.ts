@@ -50,7 +50,13 @@ export function keepUntouchedBlocks(
       texts.join('') + (isEndThere ? source.slice(places.at(-1)!.end) : '\n'),
       texts,
     );
-    const lost = definitions.filter((definition) => !text.includes(definition));
+    // With more on its line it would be none.
+    const isThere = (definition: string) =>
+      text
+        .split(definition)
+        .slice(1)
+        .some((rest) => /^[ \t]*(?:\n|$)/.test(rest));
+    const lost = definitions.filter((definition) => !isThere(definition));
     return lost.length === 0 ? text : `${text.trimEnd()}\n\n${lost.join('\n')}\n`;
   }
 

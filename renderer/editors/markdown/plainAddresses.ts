@@ -6,7 +6,10 @@ export function withChangedAddresses(text: string, before: string): string {
       const [shown, address] = [withoutEscapes(label), withoutEscapes(target)];
       // A part of it that is bold is a link of its own.
       if (text.split(`](${target})`).length > 2) return link;
-      if (/^(?:[a-z][a-z\d+.-]+:|[^@:]+@[a-z\d.-]+$)/i.test(shown) && !/[<>*`]|~~/.test(shown)) {
+      if (
+        /^(?:[a-z][a-z\d+.-]+:|[!-9;=?A-~]+@[a-z\d]+(?:[.-]+[a-z\d]+)*$)/i.test(shown) &&
+        !/[<>*`]|~~/.test(shown)
+      ) {
         return before.includes(`<${address.replace(/^mailto:/, '')}>`) ? `<${shown}>` : link;
       }
       const wasPlain = shown.startsWith('www.') && before.includes(`[${target.slice(7)}](${target})`);

@@ -27,3 +27,10 @@ test.each([
   expect(inParts.children).toEqual(reader.parse(text).children);
   expect(read.includes(text)).toBe(!isCut);
 });
+
+test('a line on top that no other one follows begins no header', () => {
+  const read = (text: string) =>
+    readInParts(text, (part) => reader.parse(part)).children.map(({ type }) => type);
+  expect(read('\ufeff---\n\n- fog\n')).toEqual(['thematicBreak', 'list']);
+  expect(read('---\ntitle: fog\n---\n')).toEqual(['yaml']);
+});

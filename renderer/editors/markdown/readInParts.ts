@@ -7,7 +7,8 @@ const PART = 4000;
  * Reads a text as `read` does, and quicker if it is long. It is cut only where whatever stands before has come to
  * its end, and not at all if one part could say what another means.
  */
-export function readInParts(text: string, read: (text: string) => Root): Root {
+export function readInParts(source: string, read: (text: string) => Root): Root {
+  const text = withoutOpenHeader(source);
   // No reader counts the sign with which some files begin.
   const parts = hasFarEffects(text) ? [text] : cut(text.replace(/^\ufeff/, ''));
   if (parts.length < 2) return read(text);
@@ -33,6 +34,11 @@ export function readInParts(text: string, read: (text: string) => Root): Root {
     count = 1;
   }
   return root;
+}
+
+/** To the parser, a line on top begins a header even if nothing ends it, and there would be no list in the whole text. */
+function withoutOpenHeader(text: string): string {
+  return /\n---[ \t]*(?:\n|$)/.test(text) ? text : text.replace(/^(\ufeff?)---(?=[ \t]*\n)/, '$1***');
 }
 
 /** Whether a text ends within a block of code with which it begins. All that is written behind would belong to it. */

@@ -135,6 +135,14 @@ test('blank space at the start of bold text stands before its stars', async () =
   expect(heard.at(-1)).toBe('　　**灯塔亮了。**\n');
 });
 
+test('HTML stays as it is when the whole text becomes bold', async () => {
+  const { editor, heard } = await open('Fog\n\n<div>\n*a*\n</div>\n');
+  const selectAll = new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true });
+  document.querySelector('.ProseMirror')!.dispatchEvent(selectAll);
+  editor.run(toggleStrongCommand.key);
+  expect(heard.at(-1)).toBe('**Fog**\n\n<div>\n*a*\n</div>\n');
+});
+
 test('a change in a long table leaves its other rows as the file has them', async () => {
   const rows = Array.from({ length: 30 }, (_, index) => `|${index}| a\\|b_c |`).join('\n');
   const { editor, heard } = await open(`|n|t|\n|-|-|\n${rows}\n\nEnd\n`);

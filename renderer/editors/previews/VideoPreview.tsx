@@ -1,6 +1,7 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { projectFilePageUrl } from '../../../common/assets';
+import { mediaToMake } from '../../../common/compositions';
 import { type Place, placeFields } from '../../../common/project';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
@@ -24,8 +25,10 @@ interface VideoPreviewProps {
 export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
   const { film, version, isRefreshing, refresh } = useExports(place);
-  const { step, percent } = useFilmStep(place);
+  const { step, percent, media } = useFilmStep(place);
   const isOutdated = step === 'cut' || step === 'behind';
+  // Media that are to be made come first: the bar has them made, and cut in.
+  const isNext = step === 'cut' || (step === 'behind' && mediaToMake(media) === 0);
 
   const refreshButton = (
     <Button disabled={isRefreshing} onClick={refresh}>
@@ -44,9 +47,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
           icon={icon}
           title={t('videoPreview.noVideo')}
           text={t('videoPreview.noVideoDesc')}
-          action={
-            place && isOutdated ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
-          }
+          action={place && isNext ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton}
         />
       );
     if (!title) return empty;
@@ -71,7 +72,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
         >
           {subtitle}
         </p>
-        {isOutdated && <FilmButton place={place} step={step} tone="primary" />}
+        {isNext && <FilmButton place={place} step={step} tone="primary" />}
         {refreshButton}
         <Button onClick={() => void showInFolder({ ...placeFields(place), path: film.path })}>
           <FolderOpen size={16} />

@@ -94,7 +94,7 @@ test('a document that was changed is followed by the others at a press, and the 
   lay('film');
   bridge.answer({ 'chat:planFilesBehind': ipcOk({ files: ['storyboard.md'] }) });
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
-  expect(shown.container.textContent).toMatch(/^The plan has changed.*Update the restPreview/);
+  expect(shown.container.textContent).toMatch(/^The rest follows the old planUpdate the restPreview/);
 });
 
 test('what the canvas has gained gets in by a word in the talk, and what is being typed there stays', async () => {

@@ -60,11 +60,12 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     fileName: name,
   });
   const sources = useAssetPicker('video', (url, asset) => {
+    const isKnown = url === source?.assetUrl || url === data.settingsSource;
     // "" lets it set them, whoever has set them before.
     onUpdate({
       source: slotOf(url, asset),
       sourceSegments: null,
-      ...(url !== source?.assetUrl && { settingsSource: '' }),
+      ...(!isKnown && { settingsSource: '' }),
     });
   });
   const insertions = useAssetPicker('video', (url, asset) =>

@@ -7,10 +7,11 @@ export function UploadProgress({ entries }: { entries: readonly UploadProgressEn
   const { t } = useTranslation();
   const done = entries.filter(({ status }) => status === 'done').length;
   const isRunning = entries.some(({ status }) => status === 'uploading');
+  const outcome = done > 0 ? 'assets.uploadComplete' : 'assets.uploadFailed';
   return (
     <section className="asset-uploads" role="status">
       <header>
-        <strong>{t(isRunning ? 'assets.uploadingFiles' : 'assets.uploadComplete')}</strong>
+        <strong>{t(isRunning ? 'assets.uploadingFiles' : outcome)}</strong>
         <span className="tl-figures">
           {done}/{entries.length}
         </span>

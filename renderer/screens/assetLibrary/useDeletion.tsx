@@ -29,6 +29,7 @@ export function useDeletion(
       onClose={() => askToDelete(undefined)}
       onDelete={() => void remove(asked)}
     >
+      {asked.nodeName && t('assets.deleteShownFile', { node: asked.nodeName })}
       {t('fileTree.deleteConfirmMessage')}
       {/* Two episodes may each have one of that name. */}
       <span className="asset-library__place">{toProjectRelativePath(projectId, asked.path)}</span>

@@ -65,7 +65,9 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
         tell(at, { status: 'done', progress: file.size });
         onUploaded();
       } catch (error) {
-        const reason = messageOf(error, t('assets.uploadFailed'));
+        const reason = assetTypeOfFile(file.name)
+          ? messageOf(error, t('assets.uploadFailed'))
+          : t('assets.unsupportedType', { name: file.name });
         tell(at, { status: 'error', error: reason });
         reasons.push(reason.includes(file.name) ? reason : `${file.name}: ${reason}`);
       }

@@ -7,6 +7,7 @@ import {
   layOutShots,
   syncDirectorFromStoryboard,
 } from '../../../common/canvas';
+import { connectedDirectorNodeId } from '../../../common/generation';
 import type { AddVerbs, StoreAccess } from './canvasFacts';
 import type { Edit } from './editVerbs';
 import { canvasSurroundings } from './orderHelpers';
@@ -59,7 +60,11 @@ export function createAddVerbs({ get, set }: StoreAccess, editCanvas: Edit): Add
     layOutShots: (shots) => edit((canvas) => layOutShots(canvas, shots, newCanvasNodeId)),
     fillDirector(storyboardId) {
       let directorId: string | undefined;
-      edit((canvas) => {
+      // One that is there may hold a timeline that somebody has composed.
+      const { nodes, edges, editWithUndo } = get();
+      const hasDirector = connectedDirectorNodeId(storyboardId, nodes, edges) !== undefined;
+      const fill = hasDirector ? editWithUndo : edit;
+      fill((canvas) => {
         const filled = syncDirectorFromStoryboard(
           canvas,
           storyboardId,

@@ -279,8 +279,11 @@ test('one press of undo takes back one deletion or layout, and nothing that othe
   expect(dataOf('board')).toMatchObject({ shots: [{ scene: 'Storm' }, {}, {}] });
 });
 
-test('a node that was deleted while its job ended is given the result when it comes back', async () => {
-  write([image('a', { status: 'generating' })]);
+test.each([
+  ['its first', {}],
+  ['a newer', { madeBy: 'before', resultImageUrl: 'asset://p/images/a.png', orderedFrom: { words: 'new' } }],
+])('a node that was deleted while its job ended is given %s result when it comes back', async (_, data) => {
+  write([image('a', { status: 'generating', ...data })]);
   const job = { id: 't', queueType: 'generate-image', nodeId: 'a', projectId: 'p', request: {} };
   let status = 'generating';
   bridge.answer({
@@ -294,7 +297,7 @@ test('a node that was deleted while its job ended is given the result when it co
   status = 'completed';
   canvas().undo();
   await vi.waitFor(() => expect(dataOf('a')?.status).toBe('done'));
-  expect(dataOf('a')?.resultImageUrl).toBe('asset://p/images/a.png');
+  expect(dataOf('a')).toMatchObject({ resultImageUrl: 'asset://p/images/a.png', madeBy: 't' });
 });
 
 test('a new group leaves room for its lowest member, which would be pushed out of place', async () => {
@@ -490,6 +493,8 @@ test('a song that is written slowly spares what the user typed meanwhile, and ev
   answers.pop()?.();
   expect(await first).toEqual(draft);
   expect(dataOf('m')).toMatchObject({ lyrics: 'my own', caption: 'calm' });
+  canvas().undo();
+  expect(dataOf('m')).toMatchObject({ lyrics: 'my own', caption: 'old' });
 
   const second = fill();
   await vi.waitFor(() => expect(answers).toHaveLength(1));

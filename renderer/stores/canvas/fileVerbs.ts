@@ -236,8 +236,11 @@ export function createFileVerbs(
     const isFree = (nodeId: string) => doubtful.has(nodeId) && !busy.has(nodeId);
     const settled = settleGenerating(get().nodes, (nodeId) => !isFree(nodeId));
     const withResult = (node: CanvasNode) => {
-      const result = isFree(node.id) && node.data.status === 'idle' ? results.get(node.id) : undefined;
-      return result ? withTaskResult(node, result) : node;
+      const { status, orderedFrom, madeBy } = node.data;
+      const result = isFree(node.id) ? results.get(node.id) : undefined;
+      // What it has made before counts as made from what it was before, and would be ordered once more.
+      const isNews = status === 'idle' || (orderedFrom && result?.madeBy !== madeBy);
+      return result && isNews ? withTaskResult(node, result) : node;
     };
     set({ nodes: mapNodes(settled, withResult) });
   }

@@ -1,4 +1,4 @@
-import { isNodeOf } from '../../../common/canvas';
+import { isNodeOf, mapNodes, patchData } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import {
   applyEnhancedPrompt,
@@ -116,7 +116,12 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
         if (!answer.success) throw new Error(answer.error);
         if (isOpen()) {
           const written = untouchedFields(answer.draft, node.data, findNode(nodeId)?.data);
-          get().patchNodeData(nodeId, { ...written, errorMessage: undefined });
+          const patch = { ...written, errorMessage: undefined };
+          // It takes the place of what the user may have written before.
+          get().editWithUndo(({ nodes, edges }) => ({
+            nodes: mapNodes(nodes, (other) => (other.id === nodeId ? patchData(other, patch) : other)),
+            edges,
+          }));
         }
         return answer.draft;
       } catch (error) {

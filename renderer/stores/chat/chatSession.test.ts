@@ -3,15 +3,20 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type AskOf, ipcOk } from '../../../bridge';
 import type { ChatMessage, ProjectRunState, StreamChunk, ToolApprovalRequest } from '../../../common/chat';
 import type { ProjectRecord } from '../../../common/project';
+import type { WorkflowRunSummary } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
+import { setUiLanguage } from '../../language';
 import { playRun, readRecordedRun } from '../../recordedRuns';
+import { useToastStore } from '../../widgets';
 import {
   getDisplayParts,
   selectIsChatBusy,
   selectIsInputBlocked,
   selectVisibleOrchestratorMessages,
 } from '..';
+import { useUnsavedTexts } from '../documents/useUnsavedTexts';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { useWorkflowRunStore } from '../pipeline/useWorkflowRunStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { useChatSessionStore } from './useChatSessionStore';
 
@@ -153,6 +158,30 @@ test('a refused answer brings its question back with the reason, unless nobody a
   await chat().respondToApproval('topic', true);
   const isGone = { pendingApprovals: {}, interactionGate: { active: false }, answerDraft: null };
   expect(chat()).toMatchObject(isGone);
+});
+
+test('who asks the agents learns which document they read without its last words', async () => {
+  setUiLanguage('en');
+  useUnsavedTexts.setState({ keys: ['p//script.md', 'p/ep-001/storyboard.md', 'q//research.md'] });
+  await chat().initForProject('p');
+  await say('Go on');
+  useUnsavedTexts.setState({ keys: [] });
+  expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([
+    'Not saved yet: Creative Script. The agents read what was saved last.',
+  ]);
+});
+
+test('after a talk beside a stopped run the bar waits for that run again', async () => {
+  await chat().initForProject('p');
+  const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'video-editor' }] };
+  const run = { id: 'r', status: 'suspended', completedSteps: 0, plan } as WorkflowRunSummary;
+  useWorkflowRunStore.setState({ runs: [run] });
+  usePipelineStore.getState().updateWorkflowStepStatus('3-script', 'running');
+  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state: runState('idle') });
+  expect(usePipelineStore.getState()).toMatchObject({
+    isRunning: false,
+    pipelineStatus: { status: 'paused' },
+  });
 });
 
 test('an answer that takes long clears only its own question', async () => {

@@ -14,6 +14,7 @@ import { isPipelineActive } from '../pipeline/pipelineStatus';
 import { chatStageList, useHiddenStagesStore } from '../pipeline/useHiddenStagesStore';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { agentSteps, useWorkflowRunStore } from '../pipeline/useWorkflowRunStore';
+import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import { mergeStored, pipelineKindOf, readHistories, type StoredMessages } from './chatHistory';
 import { hasErrorOrWarningPart, mergeMessagesById } from './chatMessages';
@@ -220,12 +221,15 @@ export function createSession(access: ChatStoreAccess) {
     if (get().isReattachingOrchestrator) set({ isReattachingOrchestrator: false, reattachPhase: null });
   }
 
-  /** Nobody works any more, unless a workflow does so on its own. */
+  /** Nobody works any more, unless a workflow does so on its own. One that was stopped waits. */
   function restPipeline(): void {
-    const { pipelineStatus, setWorkflowRested } = usePipelineStore.getState();
+    const { pipelineStatus, setWorkflowRested, hydrateWorkflowRun } = usePipelineStore.getState();
     const { runs } = useWorkflowRunStore.getState();
-    const hasWorkflow = runs.some(({ status }) => status === 'running' || status === 'suspended');
-    if (isPipelineActive(pipelineStatus) && !hasWorkflow) setWorkflowRested();
+    const own = runs.filter(({ plan }) => isOnScreen(plan));
+    if (!isPipelineActive(pipelineStatus) || own.some(({ status }) => status === 'running')) return;
+    const stopped = own.find(({ status }) => status === 'suspended');
+    if (stopped) hydrateWorkflowRun(stopped, pipelineKindOf(get().projectId));
+    else setWorkflowRested();
   }
 
   // ---------- The agents' chats ----------

@@ -1,7 +1,8 @@
 import type { ChatMessage, ContextUsageRequest } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
-import { episodeOf, placeAtWork } from '../../../common/project';
+import { episodeOf, placeAtWork, placeFields } from '../../../common/project';
 import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
+import { tellUnsavedTexts } from '../documents/tellUnsavedTexts';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveProjectChatModel } from '../settings/modelChoice';
@@ -58,6 +59,7 @@ export function createTurns(
     const { activeProject: project } = useProjectStore.getState();
     const { projectId } = get();
     if (!project || project.id !== projectId) return 'No project is open';
+    tellUnsavedTexts(placeFields(placeAtWork(project)));
     const reply = newReply(createMessageId());
     const streamId = createMessageId();
     set((chat) => ({

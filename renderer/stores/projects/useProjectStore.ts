@@ -53,6 +53,8 @@ interface Verbs {
     episodeId?: string,
   ): Promise<ProjectAsset>;
   openProject(projectId: string): Promise<ProjectRecord>;
+  /** Takes over what others have changed in the record of the open project. */
+  readProjectAgain(projectId: string): Promise<void>;
   /** Back to the home page. */
   closeProject(): void;
   renameProject(id: string, projectId: string, topic: string): Promise<void>;
@@ -225,6 +227,15 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
             set({ openedFile: null, editingStage: null, chatStageContext: null });
           set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
           return project;
+        },
+        async readProjectAgain(projectId) {
+          const answer = await appBridge.project.read({ projectId });
+          const { activeProject } = get();
+          // One that is being changed from here is newer than what was read meanwhile.
+          if (!answer.success || activeProject?.id !== projectId) return;
+          const isOutrun = (answer.data.updatedAt ?? '') < (activeProject.updatedAt ?? '');
+          const project = withFirstEpisode(answer.data);
+          if (!isOutrun && JSON.stringify(project) !== JSON.stringify(activeProject)) replaceProject(project);
         },
         closeProject() {
           if (!get().activeProject) return set(NO_PROJECT);

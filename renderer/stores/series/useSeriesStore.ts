@@ -26,8 +26,9 @@ interface SeriesStore {
   loadCharacters(projectId: string): Promise<void>;
   loadLocations(projectId: string): Promise<void>;
   loadEpisodeProgress(projectId: string): Promise<void>;
-  addCharacter(projectId: string, name: string): Promise<void>;
-  addLocation(projectId: string, name: string): Promise<void>;
+  /** Answer the id of the new one. */
+  addCharacter(projectId: string, name: string): Promise<string>;
+  addLocation(projectId: string, name: string): Promise<string>;
   /** Writes the given fields alone; one without a value is emptied. */
   updateCharacter(projectId: string, characterId: string, changes: Partial<SeriesCharacter>): Promise<void>;
   /** Orders the reference picture; the prompt is the character's own, or built, unless one is given. */
@@ -175,13 +176,15 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
 
     async addCharacter(projectId, name) {
       const ask = { projectId, id: `char-${slugifySeriesItemName(name)}`, name };
-      dataOf(await appBridge.series.saveCharacter(ask), 'Failed to add character');
+      const { id } = dataOf(await appBridge.series.saveCharacter(ask), 'Failed to add character');
       await get().loadCharacters(projectId);
+      return id;
     },
     async addLocation(projectId, name) {
       const ask = { projectId, id: `loc-${slugifySeriesItemName(name)}`, name };
-      dataOf(await appBridge.series.saveLocation(ask), 'Failed to add location');
+      const { id } = dataOf(await appBridge.series.saveLocation(ask), 'Failed to add location');
       await get().loadLocations(projectId);
+      return id;
     },
     async updateCharacter(projectId, id, { name, role, ...record }) {
       const answer = await appBridge.series.saveCharacter({ projectId, id, name, role, record });

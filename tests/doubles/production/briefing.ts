@@ -1,7 +1,7 @@
 import { isPlainObject, tryParseJson } from '../../../common/json';
 import { resolveProjectAspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import type { ChatReply } from '../gateway';
-import { subjectOf } from './story';
+import { PLANS_SERIES, subjectOf } from './story';
 import { type Talk, use } from './Talk';
 
 /** The whole briefing: whoever gets it has not read the conversation. */
@@ -21,7 +21,7 @@ export function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full',
     ...(change ? [`修改要求：${change.split('\n')[0]}`] : []),
   ];
   const isFirst = !talk.calls.some(({ name }) => name.startsWith('agent-'));
-  const isFilm = !talk.wish.includes('策划全剧');
+  const isFilm = !PLANS_SERIES.test(talk.wish);
   return use(
     `agent-${key}`,
     { prompt: lines.join('\n') },

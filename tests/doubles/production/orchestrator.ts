@@ -3,7 +3,7 @@ import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboar
 import type { ChatReply } from '../gateway';
 import { delegate, folderOf, projectOf } from './briefing';
 import { directSeries } from './series';
-import { subjectOf, tellStory } from './story';
+import { PLANS_SERIES, subjectOf, tellStory } from './story';
 import { type Call, readFiles, say, type Talk, use } from './Talk';
 
 const MAKES =
@@ -43,7 +43,7 @@ const FILES: Record<PlanPrimitiveId, string> = {
 /** The one who leads: hears what the user wants, and hands the work to whoever does it. */
 export function direct(talk: Talk): ChatReply {
   const { wish, calls } = talk;
-  if (wish.includes('策划全剧')) return directSeries(talk);
+  if (PLANS_SERIES.test(wish)) return directSeries(talk);
   if (HOLDS.test(wish)) return tellOf(talk);
   const step = calls.findLast(({ name }) => isPlanStep(name));
   const wanted = /委派 (\w+)/.exec(talk.reminder)?.[1];

@@ -55,12 +55,15 @@ export interface Scene {
   weather?: string;
 }
 
+const RAIN = /雨(?!停)|\brain\b/i;
+export const SNOW = /雪|\bsnow/i;
+
 /** Three drawings, one behind the other, each as large as asked: a film moves them at different speeds. */
 export function drawScene(prompt: string, width: number, height: number): Scene {
   const pick = <Item>(table: [RegExp, Item][]) => table.find(([word]) => word.test(prompt))![1];
   const { sky, land } = pick(LOOKS);
   const isNight = sky === LOOKS[0]![1].sky;
-  const isRaining = /雨(?!停)/.test(prompt);
+  const isRaining = RAIN.test(prompt);
   const isSea = /海|码头|船|灯塔|\b(sea|harbou?r|lighthouse)\b/i.test(prompt);
   const unit = Math.min(width, height);
   // Upright films have their captions on the ground.
@@ -87,15 +90,15 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
 <radialGradient id="glow"><stop stop-color="${light}" stop-opacity="0.55"/><stop offset="1" stop-color="${light}" stop-opacity="0"/></radialGradient></defs>
 <rect width="${width}" height="${height}" fill="url(#sky)"/>${stars.join('')}${sun}${far}`);
 
-  const isLit = isNight || /灯|傍晚/.test(prompt);
+  const isLit = isNight || /灯|傍晚|lamp|dusk/i.test(prompt);
   const thing = pick(THINGS)(isLit ? '#ffd98a' : sky[2]);
   const isBeaming = isNight && /灯塔|海|码头|lighthouse|harbou?r/i.test(prompt);
-  const size = /近景/.test(prompt) ? 260 : 480;
-  const people = /两个人/.test(prompt) ? [0.58, 0.7] : /人|林夏|沈舟/.test(prompt) ? [0.62] : [];
+  const size = /近景|close/i.test(prompt) ? 260 : 480;
+  const people = /两个人/.test(prompt) ? [0.58, 0.7] : /人|林夏|沈舟|someone/i.test(prompt) ? [0.62] : [];
   const figures = people.map((x, at) =>
     place((isRaining && at === 0 ? UMBRELLA : '') + PERSON, x, unit / size, 112),
   );
-  const fog = /雾/.test(prompt) ? `<rect width="${width}" height="${height}" fill="url(#fog)"/>` : '';
+  const fog = /雾|fog/i.test(prompt) ? `<rect width="${width}" height="${height}" fill="url(#fog)"/>` : '';
   const front =
     svg(`<defs><linearGradient id="fog" x2="0" y2="1"><stop stop-color="#e6e8e6" stop-opacity="0"/><stop offset="0.75" stop-color="#e6e8e6" stop-opacity="0.75"/><stop offset="1" stop-color="#e6e8e6" stop-opacity="0.3"/></linearGradient></defs>
 <g fill="${land}">${/船(?!票|不)/.test(prompt) ? place(BOAT, 0.4, unit / 420, 190) : place((isBeaming ? BEAM : '') + thing, 0.2, unit / 520, 292)}<path d="${hill(width, height, level, 0.015, 2)}"/>${figures.join('')}</g>${fog}`);
@@ -116,8 +119,8 @@ function drawWeather(
   height: number,
   svg: (inner: string, tall: number) => string,
 ): string | undefined {
-  const isSnow = /雪/.test(prompt);
-  if (!isSnow && !/雨(?!停)/.test(prompt)) return undefined;
+  const isSnow = SNOW.test(prompt);
+  if (!isSnow && !RAIN.test(prompt)) return undefined;
   const drops = Array.from({ length: 160 }, (_, at) => {
     const [x, y] = [((at * 7919) % 997) / 997, ((at * 3571) % 983) / 983];
     const drop = (top: number) =>

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { drawScene } from './painter';
+import { drawScene, SNOW } from './painter';
 
 /** A picture of what the prompt says. */
 export async function paint(prompt: string, width: number, height: number): Promise<Buffer> {
@@ -53,14 +53,18 @@ export async function shoot(prompt: string, width: number, height: number, secon
       );
       inputs.push('-loop', '1', '-framerate', String(FRAMES), '-t', String(seconds), '-i', file);
     }
-    const way = /左移/.test(prompt) ? `(1-t/${seconds})` : /固定/.test(prompt) ? '0.5' : `t/${seconds}`;
+    const way = /左移|pan left/.test(prompt)
+      ? `(1-t/${seconds})`
+      : /固定|static/.test(prompt)
+        ? '0.5'
+        : `t/${seconds}`;
     const drift = (share: number) => `x='-${width * share}*${way}':y=-${Math.round((height * share) / 2)}`;
     const steps = [
       `color=black:s=${even(width)}x${even(height)}:r=${FRAMES}:d=${seconds}[frame]`,
       `[frame][0]overlay=${drift(FAR)}[far]`,
       `[far][1]overlay=${drift(NEAR)}${weather ? '[near]' : ''}`,
       ...(weather
-        ? [`[near][2]overlay=x=0:y='mod(t*${height * (/雪/.test(prompt) ? 0.15 : 1.6)},${height})-${height}'`]
+        ? [`[near][2]overlay=x=0:y='mod(t*${height * (SNOW.test(prompt) ? 0.15 : 1.6)},${height})-${height}'`]
         : []),
     ];
     const film = join(folder, 'film.mp4');

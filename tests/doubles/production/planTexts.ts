@@ -1,5 +1,6 @@
 import { type Brief, CHANGE, replacementOf } from './Brief';
 import { paceOf, showsSpeaker, tellStory } from './story';
+import { isEnglish } from './Talk';
 import { readTable, writeTable } from './tables';
 
 // The four documents of a plan. Each is made from the one before it, so a change to one reaches all that follow.
@@ -181,8 +182,8 @@ ${writeTable(rows)}
 }
 
 const SOUNDS: [word: RegExp, prompt: string][] = [
-  [/雨/, 'Steady rain on pavement, soft and even, no thunder.'],
-  [/汽笛/, 'A distant ship horn, one long low blast over the sea.'],
+  [/雨|rain/i, 'Steady rain on pavement, soft and even, no thunder.'],
+  [/汽笛|horn/i, 'A distant ship horn, one long low blast over the sea.'],
   [/./, 'A gentle morning wind in the open, soft and slow.'],
 ];
 
@@ -198,7 +199,12 @@ export function writePrompts(brief: Brief): string {
   const [width, height] = brief.size.split('x');
   const entries = readTable(storyboard, 'Shot ID', 'Visual Action').map((shot) => {
     const id = shot['Shot ID']!;
-    const look = `${shot['Framing & Camera']!.split('，')[0]}，${shot['Visual Action']}；剪影风格，大块的颜色，柔和的光${wishes.join('')}`;
+    const [framing] = shot['Framing & Camera']!.split(/[，,]/);
+    const sight = shot['Visual Action']!;
+    const scene = isEnglish(sight)
+      ? `${framing}, ${sight}; silhouettes, large areas of colour, soft light`
+      : `${framing}，${sight}；剪影风格，大块的颜色，柔和的光`;
+    const look = scene + wishes.join('');
     const label = `Shot ${id.slice(1)}`;
     const sound = SOUNDS.find(([word]) => word.test(shot.sfx!))?.[1];
     const picture = `#### Shot ${id} — aiImage

@@ -2,6 +2,7 @@ import type { ChatReply } from '../gateway';
 import { type Brief, CHANGE, listChanges, replacementOf } from './Brief';
 import { titleOf, writePrompts, writeResearch, writeScript, writeStoryboard } from './planTexts';
 import { writeSeries } from './series';
+import { PLANS_SERIES } from './story';
 import { readFiles, say, type Talk, use } from './Talk';
 
 interface Planner {
@@ -29,7 +30,7 @@ export function plan(key: string, talk: Talk): ChatReply {
   const planner = PLANNERS[key];
   if (!planner) return say('这不是我的工作。');
   const { file, reads, write } = planner;
-  if (key === 'viralWriter' && /策划全剧/.test(talk.field('用户的原话'))) return writeSeries(talk);
+  if (key === 'viralWriter' && PLANS_SERIES.test(talk.field('用户的原话'))) return writeSeries(talk);
   if (key === 'researcher' && talk.offers('web_search') && !talk.last('web_search')) {
     return use('web_search', { query: talk.field('项目主题') || talk.wish.slice(0, 60) });
   }

@@ -11,7 +11,12 @@ export function directSeries(talk: Talk): ChatReply {
   const isAdapted = isPlainObject(profile) && profile.sourceMaterial && !profile.adaptationDecision;
   if (isAdapted && !talk.last('confirm_short_drama_adaptation')) return use('confirm_short_drama_adaptation');
   if (!talk.last('agent-viralWriter')) return delegate(talk, 'viralWriter');
-  return say('全剧方案好了：剧情圣经、两位主角和码头的设定都在项目里。打开第一集，说“拍第一集”就可以开始。');
+  return say(
+    talk.inWords(
+      '全剧方案好了：剧情圣经、两位主角和码头的设定都在项目里。打开第一集，说“拍第一集”就可以开始。',
+      'The series is planned: its bible, both leads and the harbour are in the project. Open the first episode and say “shoot episode one”.',
+    ),
+  );
 }
 
 const UPDATED = { updatedAt: '2026-01-01T00:00:00.000Z' };
@@ -55,7 +60,9 @@ export function writeSeries(talk: Talk): ChatReply {
   const writes = talk.calls.filter(({ name }) => name === 'workspace_write_file');
   const refused = writes.find(({ answer }) => answer.success !== true);
   if (refused) return say(`${refused.arguments.relativePath} 没有写成：${refused.answer.message}`);
-  if (writes.length > 0) return say('剧情圣经、角色卡和场景卡已写好。');
+  if (writes.length > 0) {
+    return say(talk.inWords('剧情圣经、角色卡和场景卡已写好。', 'The bible and the cards are written.'));
+  }
 
   const { topic, episodes, shortDramaProfile: profile } = projectOf(talk);
   const known = (Array.isArray(episodes) ? episodes : []) as { id: string; episodeNumber: number }[];

@@ -99,19 +99,53 @@ const drama = (): Beat[] => [
   },
 ];
 
-/** What is said in the course of the day to those who read English. */
-const ENGLISH_LINES = [
-  'It is not yet day.',
-  'The first light finds it.',
-  'Someone stops, and looks for a while.',
-  'It rains, and it is still there.',
-  'When you turn round, the light is on.',
+/** The same day for those who write English. */
+const dayInEnglish = (subject: string): Beat[] => [
+  {
+    scene: 'In the fog',
+    picture: `Dawn, thick fog, only the outline of the ${subject}`,
+    camera: 'Wide shot, slow push in',
+    line: 'It is not yet day.',
+    speaker: 'Narrator',
+    sound: 'Morning wind',
+  },
+  {
+    scene: 'First light',
+    picture: `Sunrise, the first light on the ${subject}`,
+    camera: 'Medium shot, slow pan right',
+    line: 'The first light finds it.',
+    speaker: 'Narrator',
+    sound: '—',
+  },
+  {
+    scene: 'Somebody passes',
+    picture: `Noon, someone stops at the ${subject} and looks up`,
+    camera: 'Medium shot, static',
+    line: 'Someone stops, and looks for a while.',
+    speaker: 'Narrator',
+    sound: '—',
+  },
+  {
+    scene: 'Evening rain',
+    picture: `Dusk, rain falls on the ${subject}`,
+    camera: 'Full shot, slow pan left',
+    line: 'It rains, and it is still there.',
+    speaker: 'Narrator',
+    sound: 'Rain on the ground',
+  },
+  {
+    scene: 'A lamp at night',
+    picture: `Night, a lamp is lit at the ${subject}`,
+    camera: 'Wide shot, slow pull back',
+    line: 'When you turn round, the light is on.',
+    speaker: 'Narrator',
+    sound: '—',
+  },
 ];
 
 export function tellStory(subject: string, isDrama: boolean): Beat[] {
   if (isDrama) return drama();
-  const beats = day(subject);
-  return isEnglish(subject) ? beats.map((beat, at) => ({ ...beat, line: ENGLISH_LINES[at]! })) : beats;
+  return isEnglish(subject) ? dayInEnglish(subject) : day(subject);
 }
 
 const KINDS = '\\s*(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧|PPT|幻灯片|演示文稿)';
@@ -141,3 +175,6 @@ export function paceOf(wish: string, beats: number): number {
   const seconds = Number(/(\d+)[\s-]*(?:秒|sec)/i.exec(wish)?.[1] ?? beats * 3);
   return Math.min(Math.max(Math.round(seconds / beats), 1), 10);
 }
+
+/** The user wants the whole series planned, not an episode. */
+export const PLANS_SERIES = /策划全剧|\bplan the series\b/i;

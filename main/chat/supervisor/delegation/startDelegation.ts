@@ -1,4 +1,4 @@
-import { parseCanvasDocument, readOpenCanvas } from '../../../../common/canvas';
+import { parseCanvasDocument } from '../../../../common/canvas';
 import { buildRunningMilestone } from '../../../../common/chat';
 import { messageOf } from '../../../../common/errors';
 import { MAX_DELEGATIONS_PER_RUN, SUB_AGENT_MAX_STEPS, toSubAgentKey } from '../../../../common/pipeline';
@@ -9,7 +9,7 @@ import {
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationHooks } from '../../../../platform/agents';
-import { listUserWords, outlineCanvas } from '../../../canvas';
+import { listUserWords } from '../../../canvas';
 import { beginCut } from '../../../compositions';
 import {
   findPlace,
@@ -22,6 +22,7 @@ import { sha256Of } from '../../../tools';
 import { describeUserWords } from '../planOrigins';
 import { hasAdaptationReceipt } from '../runContext';
 import { buildProjectFacts } from './buildProjectFacts';
+import { describeMedia, describeNewerShots } from './canvasNotes';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { readFilmPage } from './readFilmPage';
 import {
@@ -45,6 +46,7 @@ const MODE = /mode\s*[:：]\s*(incremental|full)\b/i;
 /** Steps that plan a whole series as well as a single episode. */
 const SERIES_WRITERS: readonly string[] = ['viralWriter', 'promptMaster'];
 
+const isRedone = (prompt: string) => MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
 const refuse = (reason: string): Verdict => ({ proceed: false, reason });
 
 /** Decides whether an agent may be given work, and completes what it is told. */
@@ -75,6 +77,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     ...film,
   });
   const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
+  const isChanged = isGood && !isRedone(request.prompt);
   const own = step && isInChain(run, step) && (await describeUserWords(run.projectId, run.episodeId));
   return {
     proceed: true,
@@ -82,20 +85,12 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     prompt: [
       prompt + (await buildProjectFacts(run)),
       own && `${own}\n${KEEP_USER_WORDS}`,
-      film && (await outlineOf(run).catch(() => undefined)),
+      isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
+      film && (await describeMedia(run)),
     ]
       .filter(Boolean)
       .join('\n\n'),
   };
-}
-
-/** For an editor, who works from the media of the canvas. */
-async function outlineOf({ projectId, episodeId }: DelegationRun): Promise<string | undefined> {
-  const { content } = await readPlanArtifact(projectId, 'canvas.json', { episodeIdHint: episodeId });
-  return (
-    content &&
-    `画布现状（按镜头，含素材地址；没写到的才读 canvas.json）：\n${outlineCanvas(readOpenCanvas(content))}`
-  );
 }
 
 /** Whether the order of planning holds for the step in this run. */
@@ -134,8 +129,7 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
     const savedContent = content;
     return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, savedContent, outputFormat }) };
   }
-  const isRedone = MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
-  return isGood && !isRedone
+  return isGood && !isRedone(prompt)
     ? { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS }
     : { ...whole, prompt: prompt + outputFormat };
 }

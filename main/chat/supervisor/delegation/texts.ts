@@ -102,6 +102,10 @@ export function buildIncrementalBlock(fileName: string, content: string): string
 export const KEEP_USER_WORDS =
   '以用户改过的内容为准：写文件时用它，不要改回去。只有用户这次要求改它时才改，并在用户的文字上改。';
 
+/** Behind the shots of the canvas, for who writes the documents that it was made from. */
+export const KEEP_CANVAS =
+  '有些改动只做在画布上。文件与上面的镜头不一致时，以画布为准，一并写进文件；删掉的镜头不要写回来。';
+
 const SAVED_CONTENT_LIMIT = 8_000;
 
 /** For a step that failed in this run: it goes on from what it has written. */

@@ -19,7 +19,7 @@ import { splitCreativeChoices } from './canvasChoices';
 import { writtenFileOf } from './resultKinds';
 import { findStructuredData, type StructuredData } from './structuredData';
 import { isDelegation, isShownTool, isSkillTool, isWorkspaceTool } from './toolKinds';
-import { failureText, hasFailed } from './toolRecords';
+import { failureText, hasFailed, recordOf } from './toolRecords';
 
 export type CallState = 'running' | 'complete' | 'error' | 'stopped';
 
@@ -155,10 +155,15 @@ function sortResults(
     if (!hasText && isWriting(part) && writtenFileOf(part)) sorted.shown.add(part);
     else if (file) sorted.files.push(file);
     else if (isWorkspaceTool(toolName)) sorted.workspace.push(part);
-    else if (!hasText && !part.pictures) sorted.shown.add(part);
+    else if (!hasText && !part.pictures && !isOrder(part)) sorted.shown.add(part);
     else sorted.research.push(part);
   }
   return sorted;
+}
+
+/** What was ordered comes later, and elsewhere. */
+function isOrder(part: MessagePart): boolean {
+  return !hasFailed(part) && textOf(recordOf(part).taskId) !== undefined;
 }
 
 function isWriting({ toolName = '' }: MessagePart): boolean {

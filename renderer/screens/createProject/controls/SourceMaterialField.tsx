@@ -58,10 +58,9 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
           <>
             <span className="create-project-source__file">
               <BookOpenText size={16} />
-              {text('selected', {
-                name: value.fileName,
-                count: 'content' in value ? countCodePoints(value.content) : 0,
-              })}
+              {'content' in value
+                ? text('selected', { name: value.fileName, count: countCodePoints(value.content) })
+                : value.fileName}
             </span>
             <Button tone="quiet" onClick={clear}>
               {text('clear')}

@@ -1,11 +1,13 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 interface CardWallProps<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
   /** Neighbours of one group share a row, where they fit into one. */
   groupOf?: (item: Item) => unknown;
+  /** The group that the user was led to: it comes into sight, and stands out. */
+  wanted?: unknown;
   /** Under the square picture, in pixels. */
   bodyHeight: number;
   /** A card, and how wide its picture is drawn. */
@@ -16,7 +18,8 @@ const LEAST_WIDTH = 188;
 const GAP = 12;
 
 /** Cards with square pictures that share the width. Only the rows in sight are drawn. */
-export function CardWall<Item>({ items, keyOf, groupOf = keyOf, bodyHeight, children }: CardWallProps<Item>) {
+export function CardWall<Item>(props: CardWallProps<Item>) {
+  const { items, keyOf, groupOf = keyOf, wanted, bodyHeight, children } = props;
   const wall = useRef<HTMLUListElement>(null);
   const [width, setWidth] = useState(0);
   useLayoutEffect(() => {
@@ -41,6 +44,13 @@ export function CardWall<Item>({ items, keyOf, groupOf = keyOf, bodyHeight, chil
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another width gives all rows another height
   useLayoutEffect(() => rows.measure(), [height, rows]);
+  const isWanted = (item: Item) => wanted !== undefined && groupOf(item) === wanted;
+  const wantedRow = width > 0 ? filled.findIndex((row) => row.some(isWanted)) : -1;
+  const isFound = wantedRow >= 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as it is there; then the user scrolls
+  useEffect(() => {
+    if (isFound) rows.scrollToIndex(wantedRow, { align: 'center' });
+  }, [wanted, isFound]);
 
   return (
     <ul ref={wall} className="series-wall" style={{ height: rows.getTotalSize() }}>
@@ -48,6 +58,7 @@ export function CardWall<Item>({ items, keyOf, groupOf = keyOf, bodyHeight, chil
         filled[index]?.map((item, column) => (
           <li
             key={keyOf(item)}
+            data-wanted={isWanted(item) || undefined}
             style={{ top: start, left: column * (cardWidth + GAP), width: cardWidth, height }}
           >
             {children(item, cardWidth)}

@@ -2,7 +2,14 @@ import { Pencil, Play, Square } from 'lucide-react';
 import { resolveCharacterProfile, type SeriesCharacter } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import type { useSoundPreview } from '../../../panels';
-import { Badge, HeldMedia, heldAddressOf, IconButton, useMediaPageUrl } from '../../../widgets';
+import {
+  Badge,
+  HeldMedia,
+  heldAddressOf,
+  IconButton,
+  onSinglePress,
+  useMediaPageUrl,
+} from '../../../widgets';
 import { AnchorCard } from './AnchorCard';
 
 interface CharacterCardProps {
@@ -63,7 +70,11 @@ export function CharacterCard(props: CharacterCardProps) {
               {isPlaying ? <Square size={14} /> : <Play size={16} />}
             </IconButton>
           )}
-          <IconButton className="series-card__edit" label={text('editProfile')} onClick={onEdit}>
+          <IconButton
+            className="series-card__edit"
+            label={text('editProfile')}
+            onClick={onSinglePress(onEdit)}
+          >
             <Pencil size={16} />
           </IconButton>
         </>

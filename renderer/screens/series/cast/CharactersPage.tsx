@@ -12,6 +12,7 @@ import { CharacterCard } from './CharacterCard';
 import { CharacterEditModal } from './CharacterEditModal';
 import { useAnchorFailures } from './useAnchorFailures';
 import { useAnchorOrders } from './useAnchorOrders';
+import { useWantedMember } from './useWantedMember';
 
 /** Of a card, under its picture. */
 const BODY_HEIGHT = 110;
@@ -27,6 +28,7 @@ function Cast({ projectId }: { projectId: string }) {
   const text = (key: string) => t(`shortDrama.characters.${key}`);
   const { characters, loadingCharacters, charactersError } = useCast(projectId);
   const { addCharacter, generateCharacterAnchor } = useSeriesStore.getState();
+  const [wanted, setWanted] = useWantedMember();
   const orders = useAnchorOrders();
   const failures = useAnchorFailures(projectId);
   const preview = useSoundPreview();
@@ -44,7 +46,7 @@ function Cast({ projectId }: { projectId: string }) {
         <AddToCast
           placeholder={text('profileNamePlaceholder')}
           label={text('add')}
-          onAdd={(name) => addCharacter(projectId, name)}
+          onAdd={async (name) => setWanted(await addCharacter(projectId, name))}
         />
       }
     >
@@ -53,7 +55,7 @@ function Cast({ projectId }: { projectId: string }) {
       {characters.length === 0 && !loadingCharacters && !charactersError && (
         <EmptyState icon={<Users size={28} strokeWidth={1.4} />} title={text('empty')} />
       )}
-      <CardWall items={characters} keyOf={({ id }) => id} bodyHeight={BODY_HEIGHT}>
+      <CardWall items={characters} keyOf={({ id }) => id} wanted={wanted} bodyHeight={BODY_HEIGHT}>
         {(character, width) => (
           <CharacterCard
             character={character}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { timeOfPlace } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import type { LightOfPlace } from '../../../stores';
 import { Button, Dialog, Field, FieldGroup, TextArea } from '../../../widgets';
@@ -63,7 +64,7 @@ export function LocationAnchorModal(props: LocationAnchorModalProps) {
               <p>{location.name}</p>
             </FieldGroup>
             <FieldGroup label={text('timeVariant')}>
-              <p>{variant.label}</p>
+              <p>{timeOfPlace(variant, t)}</p>
             </FieldGroup>
           </div>
           <Field label={t('canvas.aiImage.prompt')}>

@@ -1,7 +1,8 @@
 import { Pencil, RefreshCw } from 'lucide-react';
+import { timeOfPlace } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import type { LightOfPlace } from '../../../stores';
-import { IconButton } from '../../../widgets';
+import { IconButton, onSinglePress } from '../../../widgets';
 import { AnchorCard } from './AnchorCard';
 
 interface LocationCardProps {
@@ -43,13 +44,17 @@ export function LocationCard(props: LocationCardProps) {
               <RefreshCw size={16} />
             </IconButton>
           )}
-          <IconButton className="series-card__edit" label={text('editAnchor')} onClick={onEdit}>
+          <IconButton
+            className="series-card__edit"
+            label={text('editAnchor')}
+            onClick={onSinglePress(onEdit)}
+          >
             <Pencil size={16} />
           </IconButton>
         </>
       }
     >
-      <p className="series-card__facts tl-one-line">{variant.label}</p>
+      <p className="series-card__facts tl-one-line">{timeOfPlace(variant, t)}</p>
     </AnchorCard>
   );
 }

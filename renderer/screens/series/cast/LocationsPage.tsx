@@ -19,6 +19,7 @@ import { LocationCard } from './LocationCard';
 import { keyOfLight, usePlacePrompts } from './typedPrompts';
 import { useAnchorFailures } from './useAnchorFailures';
 import { useAnchorOrders } from './useAnchorOrders';
+import { useWantedMember } from './useWantedMember';
 
 /** Of a card, under its picture. */
 const BODY_HEIGHT = 90;
@@ -37,6 +38,7 @@ function Places({ projectId }: { projectId: string }) {
   const spec = useProjectStore((state) => state.visualSpec);
   const lights = useMemo(() => lightsOf(locations), [locations]);
   const prompts = usePlacePrompts(projectId);
+  const [wanted, setWanted] = useWantedMember();
   const orders = useAnchorOrders();
   const failures = useAnchorFailures(projectId);
   const [editedKey, setEditedKey] = useState<string>();
@@ -73,7 +75,7 @@ function Places({ projectId }: { projectId: string }) {
         <AddToCast
           placeholder={text('profileName')}
           label={text('add')}
-          onAdd={(name) => addLocation(projectId, name)}
+          onAdd={async (name) => setWanted(await addLocation(projectId, name))}
         />
       }
     >
@@ -82,7 +84,13 @@ function Places({ projectId }: { projectId: string }) {
       {lights.length === 0 && !loadingLocations && !locationsError && (
         <EmptyState icon={<MapPin size={28} strokeWidth={1.4} />} title={text('empty')} />
       )}
-      <CardWall items={lights} keyOf={keyOfLight} groupOf={([{ id }]) => id} bodyHeight={BODY_HEIGHT}>
+      <CardWall
+        items={lights}
+        keyOf={keyOfLight}
+        groupOf={([{ id }]) => id}
+        wanted={wanted}
+        bodyHeight={BODY_HEIGHT}
+      >
         {(light, width) => (
           <LocationCard {...partsOf(light)} width={width} onEdit={() => setEditedKey(keyOfLight(light))} />
         )}

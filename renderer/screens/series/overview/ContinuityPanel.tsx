@@ -88,11 +88,12 @@ function Findings({ project, issues }: { project: ProjectRecord; issues: readonl
       (!areOnlyErrorsShown || issue.severity === 'error'),
   );
 
-  function jumpToFix({ category, episodeId }: ContinuityIssue): void {
+  function jumpToFix({ category, episodeId, castId }: ContinuityIssue): void {
     // Without an episode, words and prompts are those of a character: its voice, its traits.
     const isOfCast = category === 'character' || (!episodeId && ['dialogue', 'prompt'].includes(category));
-    if (isOfCast) void navigate(projectRoutes.characters(project.id));
-    else if (category === 'location') void navigate(projectRoutes.locations(project.id));
+    const led = { state: { castId } };
+    if (isOfCast) void navigate(projectRoutes.characters(project.id), led);
+    else if (category === 'location') void navigate(projectRoutes.locations(project.id), led);
     else if (episodeId) void openEpisode(project.id, episodeId, navigate);
     else openCanvas(placeAtWork(project), navigate);
   }

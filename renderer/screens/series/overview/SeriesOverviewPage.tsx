@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { SHORT_DRAMA_GENRES, shortDramaGenreLabelKey } from '../../../../common/createProject';
+import { shortDramaGenreName } from '../../../../common/createProject';
 import type { ProjectRecord } from '../../../../common/project';
-import { isSeriesWorkspace, resolveCharacterProfile } from '../../../../common/series';
+import { isSeriesWorkspace, resolveCharacterProfile, timeOfPlace } from '../../../../common/series';
 import { AddEpisodeDialog } from '../../../frame';
 import { useTranslation } from '../../../language';
 import {
@@ -41,11 +41,7 @@ function Overview({ project }: { project: ProjectRecord }) {
   const { generateMissingCharacterAnchors, generateMissingLocationAnchors } = useSeriesStore.getState();
   const [isAdding, setAdding] = useState(false);
   const loadError = facts.charactersError ?? facts.locationsError;
-  // The user's own genre has but one name.
-  const offered = SHORT_DRAMA_GENRES.find(
-    (genre) => genre !== 'custom' && genre === shortDramaProfile?.genrePlaybookId,
-  );
-  const genreName = offered ? t(shortDramaGenreLabelKey(offered)) : shortDramaProfile?.genre;
+  const genreName = shortDramaProfile && shortDramaGenreName(shortDramaProfile, t);
 
   return (
     <SeriesPage
@@ -100,7 +96,7 @@ function Overview({ project }: { project: ProjectRecord }) {
               return {
                 key,
                 ownerId: location.id,
-                name: `${location.name} · ${variant.label}`,
+                name: `${location.name} · ${timeOfPlace(variant, t)}`,
                 status: variant.anchorStatus,
                 url: variant.anchorImageUrl,
                 failure: failures[key],

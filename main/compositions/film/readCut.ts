@@ -5,9 +5,19 @@ import { readTextIfThere } from '../../../platform/files';
 import { fileOf } from '../../projects';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 
-/** How long the cut of a place is; nothing while there is none. */
-export async function readCutSeconds(place: Place): Promise<number | undefined> {
+interface Cut {
+  seconds: number;
+  width: number;
+  height: number;
+}
+
+/** How long the cut of a place is, and its frame; nothing while there is none. */
+export async function readCut(place: Place): Promise<Cut | undefined> {
   const page = await readTextIfThere(fileOf(place, COMPOSITION_FILE).absolutePath).catch(() => undefined);
   if (!page || isUntouchedComposition(page)) return undefined;
-  return Number(findRoot(readElements(page))?.attributes['data-duration']) || undefined;
+  const { attributes } = findRoot(readElements(page)) ?? {};
+  const [seconds, width, height] = ['duration', 'width', 'height'].map((name) =>
+    Number(attributes?.[`data-${name}`]),
+  );
+  return seconds && width && height ? { seconds, width, height } : undefined;
 }

@@ -1,0 +1,40 @@
+import { readOpenCanvas } from '../../../../common/canvas';
+import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
+import { outlineCanvas } from '../../../canvas';
+import { readPlanArtifact } from '../../../projects';
+import { describeShots } from '../describeFilm';
+import { isCanvasAhead } from '../planOrigins';
+import type { DelegationRun } from './DelegationRun';
+import { KEEP_CANVAS } from './texts';
+
+type Scope = Pick<DelegationRun, 'projectId' | 'episodeId'>;
+
+const WRITERS_OF_SHOTS: readonly PlanPrimitiveId[] = ['viralWriter', 'storyboardMaster', 'promptMaster'];
+
+/**
+ * For who changes a document that a canvas was made from. Small changes are made on the canvas alone, and the document
+ * would undo them without a word.
+ */
+export async function describeNewerShots(
+  { projectId, episodeId }: Scope,
+  step: PlanPrimitiveId,
+): Promise<string | undefined> {
+  const fileName = getPlanArtifactSpec(step)?.fileName;
+  if (!fileName || !WRITERS_OF_SHOTS.includes(step)) return undefined;
+  if (!(await isCanvasAhead(projectId, fileName, episodeId).catch(() => false))) return undefined;
+  const shots = await describeShots(projectId, episodeId).catch(() => undefined);
+  return shots && `${shots}\n${KEEP_CANVAS}`;
+}
+
+/** For an editor, who works from the media of the canvas. */
+export async function describeMedia({ projectId, episodeId }: Scope): Promise<string | undefined> {
+  try {
+    const { content } = await readPlanArtifact(projectId, 'canvas.json', { episodeIdHint: episodeId });
+    if (!content) return undefined;
+    const outline = outlineCanvas(readOpenCanvas(content));
+    return `画布现状（按镜头，含素材地址；没写到的才读 canvas.json）：\n${outline}`;
+  } catch {
+    // A broken canvas is told where it is read.
+    return undefined;
+  }
+}

@@ -1,0 +1,27 @@
+import type { ToolContext } from '../../../platform/agents';
+import { isSameHash } from '../proofs';
+
+/** The newest ones: an agent writes soon after it has read. */
+const MOST_PAGES = 200;
+const seen = new Map<string, string>();
+
+const keyOf = ({ runId, agent }: ToolContext, file: string) => JSON.stringify([runId, agent.agentId, file]);
+
+/** Remembers the page of a film as an agent has last read or written it, by its hash. */
+export function keepSeenPage(context: ToolContext, file: string, hash: string | undefined): void {
+  const key = keyOf(context, file);
+  seen.delete(key);
+  if (hash) seen.set(key, hash);
+  const [oldest = ''] = seen.keys();
+  if (seen.size > MOST_PAGES) seen.delete(oldest);
+}
+
+/**
+ * Two editors may be at work, and the user himself: who writes a whole page would undo what came since he read it. An
+ * agent that has read nothing begins the page anew.
+ */
+export function assertSeenPage(context: ToolContext, file: string, now: string | undefined): void {
+  const known = seen.get(keyOf(context, file));
+  if (!known || !now || isSameHash(known, now)) return;
+  throw new Error('页面在你读取之后被改过，没有写入。请重新读取它，在新内容上做你的改动，再写入');
+}
