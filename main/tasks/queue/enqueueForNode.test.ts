@@ -79,6 +79,14 @@ test('a film given up for time is asked for again only while its node waits for 
   expect(await resumeForNode(old)).toEqual({ success: false, error: '该节点已有进行中的视频任务' });
   await taskQueueService.cancel(newer);
   expect(await resumeForNode(old)).toEqual({ success: true });
+  await ended(old, 'failed');
+  expect(taskQueueService.getTaskById(old)?.args.nodeId).toBe('late');
+
+  // Once the node has a newer film, that one stays.
+  [found, hasRoom] = [{ status: 'completed', result: {} }, true];
+  await ended(await send(60_000), 'completed');
+  expect(await resumeForNode(old)).toEqual({ success: true });
+  expect(taskQueueService.getTaskById(old)?.args.nodeId).toBeUndefined();
 });
 
 test('a film is ordered anew when the picture it starts from was made again under its name', async () => {

@@ -3,6 +3,7 @@ import { isSame } from '../../../common/json';
 import { episodeOf, nodeKey, type Place, type PlaceFields, placeFields } from '../../../common/project';
 import {
   type BackgroundTask,
+  canResumePoll,
   isPollTimeoutError,
   isTaskOfNode,
   type TaskStatus,
@@ -68,17 +69,25 @@ export async function enqueueForNode(
 }
 
 /**
- * Goes on waiting for a remote job that was given up for time, unless its node waits for another one by now: the older
- * file would take the newer one's place.
+ * Goes on waiting for a remote job that was given up for time, unless its node waits for another one by now. The older
+ * file never takes the newer one's place: once the node has that, what still comes lies among the assets.
  */
 export async function resumeForNode(
   taskId: string,
 ): Promise<{ success: true } | { success: false; error: string }> {
-  const { type, args } = taskQueueService.getTaskById(taskId) ?? {};
-  const { projectId, episodeId, nodeId, batchId } = (args ?? {}) as OrderingNode;
-  const resume = async () => taskQueueService.resumePoll(taskId);
-  if (!type || !projectId || !nodeId || batchId) return resume();
-  return whileNodeIsFree(type, await findPlace(projectId, episodeId), nodeId, resume);
+  const task = taskQueueService.getTaskById(taskId);
+  const { projectId, episodeId, nodeId, batchId } = (task?.args ?? {}) as OrderingNode;
+  if (!task || !projectId || !nodeId || batchId) return taskQueueService.resumePoll(taskId);
+  const place = await findPlace(projectId, episodeId);
+  return whileNodeIsFree(task.type, place, nodeId, async () => {
+    const tasks = tasksOfNode(task.type, { ...placeFields(place), nodeId });
+    const later = tasks.slice(tasks.findIndex(({ id }) => id === taskId) + 1);
+    if (canResumePoll(task) && later.some(({ status }) => status === 'completed')) {
+      const { nodeId: _node, targetFileName: _name, ...args } = task.args;
+      taskQueueService.updateTask(taskId, { args });
+    }
+    return taskQueueService.resumePoll(taskId);
+  });
 }
 
 /** One order after the other for each node; refused while a job for it is unfinished, where that matters for its kind. */

@@ -28,10 +28,13 @@ export function createMakers({ isHurried = false }: MediaOptions): MediaMakers {
       const seconds = Number(duration) || 5;
       if (!isSound(job)) return shoot(words, ...frame(width, height), seconds);
       return isMusic(job)
-        ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72))
+        ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72), keyOf(words))
         : makeSound(words, seconds);
     },
   };
 }
+
+/** Other words, another key: who changes the music hears it. */
+const keyOf = (words: string) => [...words].reduce((sum, letter) => sum + letter.codePointAt(0)!, 0) % 12;
 
 const isMusic = ({ body }: GatewayJob) => /ace-step/.test(String(body.model));

@@ -37,8 +37,8 @@ export function makeSound(prompt: string, seconds: number): Buffer {
   });
 }
 
-/** Four chords, a soft note on every beat. */
-export function playMusic(seconds: number, bpm: number): Buffer {
+/** Four chords, a soft note on every beat. `key`: how many half tones higher. */
+export function playMusic(seconds: number, bpm: number, key: number): Buffer {
   const chords = [
     [220, 261.6, 329.6],
     [174.6, 220, 261.6],
@@ -47,7 +47,9 @@ export function playMusic(seconds: number, bpm: number): Buffer {
   ];
   const beat = 60 / bpm;
   return wav(seconds, (time) => {
-    const chord = chords[Math.floor(time / (beat * 4)) % chords.length]!;
+    const chord = chords[Math.floor(time / (beat * 4)) % chords.length]!.map(
+      (pitch) => pitch * 2 ** (key / 12),
+    );
     const since = time % beat;
     const note = chord[Math.floor(time / beat) % 3]! * 2;
     const pad = chord.reduce((sum, pitch) => sum + 0.05 * wave(time, pitch), 0);
