@@ -5,7 +5,7 @@ export { loadSeriesAnchorAssets } from './assets/loadSeriesAnchorAssets';
 export { listPickableAssets } from './assets/pickableAssets';
 export { listAssets, useDoneTasks } from './assets/useAssetLists';
 export { VudeziBriefViewer } from './breakdown/VudeziBriefViewer';
-export { EpisodeWorkspace, type EpisodeWorkspaceState } from './documents/EpisodeWorkspace';
+export { EpisodeWorkspace } from './documents/EpisodeWorkspace';
 export { StageEditor } from './documents/StageEditor';
 export { hearTyping } from './documents/untoldTyping';
 export { FileEditor } from './files/FileEditor';

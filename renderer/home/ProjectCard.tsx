@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../common/project';
 import { ProjectRunBadge } from '../frame';
 import { useTranslation } from '../language';
 import { formatProjectDate, getProjectTypeLabelKey, projectTypeOrGeneral } from '../stores';
-import { Button, Spinner, Thumbnail } from '../widgets';
+import { IconButton, Spinner, Thumbnail } from '../widgets';
 import { ProjectFrame } from './ProjectFrame';
 import { TopicInput } from './TopicInput';
 import './ProjectCard.css';
@@ -81,19 +81,17 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   );
 });
 
-/** Light, since there are many: the system's own tooltip, not one of ours. */
 function CardAction(props: { label: string; topic: string; onClick: () => void; children: ReactNode }) {
   return (
-    <Button
-      tone="quiet"
-      className="tl-button--icon"
-      title={props.label}
+    <IconButton
+      isOneOfMany
+      label={props.label}
       aria-label={`${props.label} · ${props.topic}`}
       // A press must not take the focus from a name that is being typed, which would store it half done.
       onMouseDown={(event) => event.preventDefault()}
       onClick={props.onClick}
     >
       {props.children}
-    </Button>
+    </IconButton>
   );
 }

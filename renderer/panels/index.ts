@@ -20,5 +20,4 @@ export { MediaTagSearchModal } from './stock/MediaTagSearchModal';
 export { StockMediaGrid, useStockSearch } from './stock/StockMediaGrid';
 export { addShot, deleteShot } from './storyboard/storyboardEdits';
 export { FilmPieces, useJointDrag } from './studio/FilmPieces';
-export { useWidth } from './studio/useWidth';
 export { useCanvasOutline } from './useCanvasOutline';

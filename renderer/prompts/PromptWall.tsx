@@ -14,8 +14,8 @@ import {
   Notice,
   PictureWall,
   PublishedMedia,
-  Spinner,
   usePictureShapes,
+  Waiting,
 } from '../widgets';
 import { PromptGalleryCard } from './PromptGalleryCard';
 import { PromptImagesSignIn } from './PromptImagesSignIn';
@@ -86,12 +86,7 @@ export function PromptWall({ list, onItemClick, columnWidth = 260, openId, canCo
           {retry}
         </Notice>
       )}
-      {isWaiting && (
-        <p className="prompt-wall__more" role="status">
-          <Spinner />
-          {t('common.loading')}
-        </p>
-      )}
+      {isWaiting && <Waiting className="prompt-wall__more">{t('common.loading')}</Waiting>}
       {hasMore && !isWaiting && !error && <Sentinel key={items.length} onReached={list.loadMore} />}
     </PublishedMedia>
   );

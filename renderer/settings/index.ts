@@ -4,3 +4,4 @@ export { SettingsPanel } from './SettingsPanel';
 export { describeResolveMcp } from './toolServers/describeResolveMcp';
 export { type LocalAsrEngine, useLocalAsrEngine } from './useLocalAsrEngine';
 export { useResolveMcp } from './useResolveMcp';
+export { useResolveWork } from './useResolveWork';

@@ -1,5 +1,11 @@
 import { useEffect, useState } from 'react';
-import type { AnswerOf, ResolveMcpDiagnosis, ResolveMcpProgress, ResolveMcpStatus } from '../../bridge';
+import {
+  type AnswerOf,
+  ipcFail,
+  type ResolveMcpDiagnosis,
+  type ResolveMcpProgress,
+  type ResolveMcpStatus,
+} from '../../bridge';
 import { messageOf } from '../../common/errors';
 
 type StatusAnswer = AnswerOf<'resolve-mcp:getStatus'>;
@@ -108,8 +114,4 @@ function failedStatus(lastError: string): ResolveMcpStatus {
 }
 
 /** A request that never arrived failed like any other. */
-async function settled<Answer>(
-  request: Promise<Answer>,
-): Promise<Answer | { success: false; error: string }> {
-  return request.catch((error) => ({ success: false as const, error: messageOf(error) }));
-}
+const settled = <Answer>(request: Promise<Answer>) => request.catch((error) => ipcFail(messageOf(error)));

@@ -1,10 +1,10 @@
 import { ArrowLeft, ArrowRight, ExternalLink, X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type AnchorHTMLAttributes, type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import ReactMarkdown from 'react-markdown';
 import type { Announcement } from '../../common/home';
 import { useTranslation } from '../language';
-import { isHttpUrl, openExternal } from '../stores';
+import { isHttpUrl } from '../stores';
 import { Checkbox, IconButton } from '../widgets';
 import { AnnouncementVideo } from './AnnouncementVideo';
 import './AnnouncementModal.css';
@@ -86,10 +86,15 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
                 </nav>
               )}
               {card.action_label && isHttpUrl(card.action_url) && (
-                <WebLink href={card.action_url} className="tl-button tl-button--primary">
+                <a
+                  className="tl-button tl-button--primary"
+                  href={card.action_url}
+                  target="_blank"
+                  rel="noreferrer"
+                >
                   {card.action_label}
                   <ExternalLink size={16} />
-                </WebLink>
+                </a>
               )}
             </footer>
           </Radix.Content>
@@ -109,25 +114,17 @@ function AnnouncementBody({ markdown }: { markdown: string }) {
         urlTransform={(url) => (isHttpUrl(url) ? url : '')}
         components={{
           a: ({ href, children }) =>
-            href ? <WebLink href={href}>{children}</WebLink> : <span>{children}</span>,
+            href ? (
+              <a href={href} target="_blank" rel="noreferrer">
+                {children}
+              </a>
+            ) : (
+              <span>{children}</span>
+            ),
         }}
       >
         {markdown}
       </ReactMarkdown>
     </div>
-  );
-}
-
-/** Opens in the system's browser, not in the window. */
-function WebLink({ href, ...rest }: AnchorHTMLAttributes<HTMLAnchorElement> & { href: string }) {
-  return (
-    <a
-      href={href}
-      onClick={(event) => {
-        event.preventDefault();
-        void openExternal(href);
-      }}
-      {...rest}
-    />
   );
 }

@@ -1,7 +1,7 @@
 import { type ComponentType, lazy, Suspense, useEffect, useState } from 'react';
 import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import type { ToolRoute } from '../../common/toolWindows';
-import { findToolPage } from '../toolWindows';
+import { TOOL_PAGES } from '../toolWindows';
 import { Spinner } from '../widgets';
 import { OverlayPage } from './OverlayPage';
 import { ROOMS } from './rooms';
@@ -62,6 +62,5 @@ function OnlyInMainWindow() {
 }
 
 function pageOf(route: ToolRoute): ComponentType<{ query: URLSearchParams }> {
-  const load = findToolPage(route);
-  return lazy(async () => ({ default: await load() }));
+  return lazy(async () => ({ default: await TOOL_PAGES[route].load() }));
 }

@@ -24,7 +24,7 @@ export function ToolsMarketplace() {
               key={route}
               label={label}
               showsLabel
-              className="tools-marketplace__tool"
+              className="tools-marketplace__tool tl-card"
               onClick={() => openToolWindowByKey(opener)}
             >
               <Icon size={20} strokeWidth={1.6} />

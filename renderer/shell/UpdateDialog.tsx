@@ -1,6 +1,6 @@
 import { useTranslation } from '../language';
 import { openExternal, useProjectStore } from '../stores';
-import { Button, Dialog, MarkdownView, Notice } from '../widgets';
+import { Button, Dialog, MarkdownView, Notice, ProgressBar } from '../widgets';
 import { useUpdateInstall } from './useUpdateInstall';
 import './UpdateDialog.css';
 
@@ -78,7 +78,7 @@ export function UpdateDialog() {
       )}
       {isBusy && (
         <div className="update-dialog__progress">
-          <progress max={100} value={progress} aria-label={t(action)} />
+          <ProgressBar label={t(action)} share={progress / 100} />
           <span>{phase === 'preparing' ? t('update.preparingInstall') : `${progress}%`}</span>
         </div>
       )}

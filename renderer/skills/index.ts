@@ -1,5 +1,5 @@
 export { GroupedSkillList, SkillFolderGroup } from './GroupedSkillList';
-export { compareSkillNames, groupSkillsByPrefix, type ListedSkill, skillGroupLabel } from './groupSkills';
+export { compareSkillNames, groupSkillsByPrefix, skillGroupLabel } from './groupSkills';
 export { SkillCard, SkillSign } from './SkillCard';
 export { SkillGrid } from './SkillGrid';
 export { SkillSelectorModal } from './SkillSelectorModal';

@@ -1,2 +1,2 @@
 export { BILIBILI_COLLECT_TABS } from './socialCollect/collectTabs';
-export { findToolPage, TOOL_PAGES } from './toolPages';
+export { TOOL_PAGES } from './toolPages';

@@ -59,7 +59,3 @@ export const TOOL_PAGES: { [Route in ToolRoute]: OpenTool } = {
     load: async () => (await import('./filmPreview/FilmPreview')).FilmPreview,
   },
 };
-
-export function findToolPage(route: ToolRoute): OpenTool['load'] {
-  return TOOL_PAGES[route].load;
-}

@@ -20,22 +20,23 @@ export function Button({ tone = 'plain', size = 'normal', className, ...rest }: 
   return <button type="button" className={classes} {...rest} />;
 }
 
+interface IconButtonProps extends ButtonProps {
+  label: string;
+  /** Of hundreds in a list, which a tooltip each would hold up: the browser shows the label. */
+  isOneOfMany?: boolean;
+  children: ReactNode;
+}
+
 /** A button that shows only an icon: `label` is its tooltip and its name for assistive technology. */
-export function IconButton({
-  label,
-  children,
-  ...rest
-}: ButtonProps & { label: string; children: ReactNode }) {
-  return (
-    <Tooltip text={label}>
-      <Button
-        tone="quiet"
-        aria-label={label}
-        {...rest}
-        className={joinClassNames('tl-button--icon', rest.className)}
-      >
-        {children}
-      </Button>
-    </Tooltip>
+export function IconButton({ label, isOneOfMany, className, ...rest }: IconButtonProps) {
+  const button = (
+    <Button
+      tone="quiet"
+      title={isOneOfMany ? label : undefined}
+      aria-label={label}
+      className={joinClassNames('tl-button--icon', className)}
+      {...rest}
+    />
   );
+  return isOneOfMany ? button : <Tooltip text={label}>{button}</Tooltip>;
 }

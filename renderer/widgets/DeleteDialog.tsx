@@ -6,14 +6,16 @@ import { Dialog } from './Dialog';
 /** Asks once more before something is gone. */
 export function DeleteDialog(props: {
   title: string;
-  children: ReactNode;
+  children?: ReactNode;
+  /** What the press does, where it is not called "Delete". */
+  action?: string;
   /** Enter deletes at once: there is a way back. */
   isUndoable?: boolean;
   onClose: () => void;
   /** The dialog has closed by then. */
   onDelete: () => void;
 }) {
-  const { title, children, isUndoable, onClose, onDelete } = props;
+  const { title, children, action = t('common.delete'), isUndoable, onClose, onDelete } = props;
   return (
     <Dialog
       title={title}
@@ -29,13 +31,13 @@ export function DeleteDialog(props: {
               onDelete();
             }}
           >
-            {t('common.delete')}
+            {action}
           </Button>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
         </>
       }
     >
-      <p className="tl-dialog__text">{children}</p>
+      {children && <p className="tl-dialog__text">{children}</p>}
     </Dialog>
   );
 }

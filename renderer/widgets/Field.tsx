@@ -12,13 +12,22 @@ export function Field(props: { label: ReactNode; hint?: ReactNode; error?: React
       <span className="tl-field__label">{props.label}</span>
       {props.children}
       {props.error ? (
-        <span className="tl-field__error" role="alert">
-          {props.error}
-        </span>
+        <FieldError>{props.error}</FieldError>
       ) : (
         props.hint && <span className="tl-field__hint">{props.hint}</span>
       )}
     </label>
+  );
+}
+
+/** What is wrong with a field, a file or a form. */
+export function FieldError({ children }: { children: ReactNode }) {
+  return (
+    children && (
+      <span className="tl-field__error" role="alert">
+        {children}
+      </span>
+    )
   );
 }
 

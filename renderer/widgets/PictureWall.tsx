@@ -1,6 +1,7 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { layoutMasonry } from './masonry';
 import type { PictureShapes } from './usePictureShapes';
+import { useWidth } from './useWidth';
 import './PictureWall.css';
 
 interface PictureWallProps<Item> {
@@ -20,16 +21,7 @@ export function PictureWall<Item extends { id: string | number }>({
   minColumnWidth,
   children,
 }: PictureWallProps<Item>) {
-  const wall = useRef<HTMLDivElement>(null);
-  const [width, setWidth] = useState(0);
-  useLayoutEffect(() => {
-    const measure = () => setWidth(wall.current!.clientWidth);
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(wall.current!);
-    return () => observer.disconnect();
-  }, []);
-
+  const { width, attach } = useWidth();
   const { cells, totalHeight } = useMemo(() => {
     const unknown = pages.findIndex((page) => page.some(({ id }) => !shapes.has(String(id))));
     const shown = unknown < 0 ? pages : pages.slice(0, unknown);
@@ -37,7 +29,7 @@ export function PictureWall<Item extends { id: string | number }>({
   }, [pages, shapes, width, minColumnWidth]);
 
   return (
-    <div ref={wall} className="picture-wall" style={{ height: totalHeight }}>
+    <div ref={attach} className="picture-wall" style={{ height: totalHeight }}>
       {width > 0 &&
         cells.map(({ item, ...place }) => (
           <div key={item.id} className="picture-wall__cell" style={place}>

@@ -1,6 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { groupBy } from '../../common/lists';
 import { LongSelect } from './LongSelect';
 import './Field.css';
 import './Menu.css';
@@ -30,7 +31,7 @@ const MANY = 200;
 const EMPTY = '\u0000';
 
 export function Select<Value extends string>(props: SelectProps<Value>) {
-  const groups = groupsOf(props.options);
+  const groups = [...groupBy(props.options, ({ group }) => group)];
   if (props.options.length > MANY) return <LongSelect {...props} groups={groups} />;
   return (
     <Radix.Root
@@ -75,15 +76,4 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
       </Radix.Portal>
     </Radix.Root>
   );
-}
-
-/** In the order in which their names come up. */
-function groupsOf<Option extends { group?: string }>(options: readonly Option[]) {
-  const groups = new Map<string | undefined, Option[]>();
-  for (const option of options) {
-    const known = groups.get(option.group);
-    if (known) known.push(option);
-    else groups.set(option.group, [option]);
-  }
-  return [...groups];
 }

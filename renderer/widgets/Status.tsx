@@ -25,6 +25,16 @@ export function Spinner({ label }: { label?: string }) {
   );
 }
 
+/** Says what is awaited, in the place where it will stand. */
+export function Waiting({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <p className={joinClassNames('tl-waiting', className)} role="status">
+      <Spinner />
+      {children}
+    </p>
+  );
+}
+
 /** Beside the name of a text that is not in its file yet. */
 export function UnsavedMark() {
   return <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />;

@@ -41,7 +41,8 @@ interface StockFrameProps<Item extends StockItem> extends StockCardProps<Item> {
   children: ReactNode;
 }
 
-const IMPORT_TEXTS: Record<StockImportStatus, string> = {
+/** What the button says that takes one, of the texts of its service. */
+export const IMPORT_TEXTS: Record<StockImportStatus, string> = {
   idle: 'addToLibrary',
   downloading: 'importing',
   done: 'imported',

@@ -9,6 +9,7 @@ import {
   Button,
   Dialog,
   Field,
+  FieldError,
   FieldGroup,
   Notice,
   ProgressBar,
@@ -136,11 +137,7 @@ export function CanvasShareModal({ project, onClose }: CanvasShareModalProps) {
               {pickButton}
             </div>
           )}
-          {told('cover') && (
-            <span className="tl-field__error" role="alert">
-              {told('cover')}
-            </span>
-          )}
+          <FieldError>{told('cover')}</FieldError>
         </FieldGroup>
         {failure && <Notice tone="danger">{failure}</Notice>}
         {shareProgress && <Progress {...shareProgress} />}

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { Button, joinClassNames, Tooltip, useExpiry } from '../../widgets';
+import { IconButton, joinClassNames, useExpiry } from '../../widgets';
 
 const COPIED_SHOWN_MS = 1500;
 
@@ -13,20 +13,18 @@ export function NodeIdCopyButton({ nodeId }: { nodeId: string }) {
 
   const isCopied = copies > 0;
   return (
-    <Tooltip text={isCopied ? t('canvas.nodeIdCopied') : nodeId}>
-      <Button
-        tone="quiet"
-        className={joinClassNames('tl-button--icon node-id-copy-btn', isCopied && 'node-id-copy-btn--copied')}
-        aria-label={t('canvas.copyNodeId')}
-        onClick={() => {
-          navigator.clipboard.writeText(nodeId).then(
-            () => setCopies((before) => before + 1),
-            () => {},
-          );
-        }}
-      >
-        {isCopied ? <Check size={16} /> : <Copy size={16} />}
-      </Button>
-    </Tooltip>
+    <IconButton
+      label={isCopied ? t('canvas.nodeIdCopied') : nodeId}
+      className={joinClassNames('node-id-copy-btn', isCopied && 'node-id-copy-btn--copied')}
+      aria-label={t('canvas.copyNodeId')}
+      onClick={() => {
+        navigator.clipboard.writeText(nodeId).then(
+          () => setCopies((before) => before + 1),
+          () => {},
+        );
+      }}
+    >
+      {isCopied ? <Check size={16} /> : <Copy size={16} />}
+    </IconButton>
   );
 }

@@ -27,7 +27,7 @@ export function renderAssetPreview(
       return <DocumentPreview assetUrl={url} fileName={name} mimeType={documentMimeType(name)} />;
     case 'srt':
       return (
-        <section className="subtitle-preview">
+        <section className="subtitle-preview tl-card">
           <header>
             <Badge>SRT</Badge>
             <span>{name}</span>

@@ -5,7 +5,7 @@ import { messageOf } from '../../../common/errors';
 import { baseNameOf } from '../../../common/paths';
 import { type Place, placeFields } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { Button, FieldGroup, IconButton, Thumbnail } from '../../widgets';
+import { Button, FieldError, FieldGroup, IconButton, Thumbnail } from '../../widgets';
 import { AssetPickerModal } from '../assets/AssetPickerModal';
 import { saveStageCover } from '../documents/stageSource';
 
@@ -66,11 +66,7 @@ export function PublishCover({ place, cover, onStored }: PublishCoverProps) {
           {t('publishing.chooseCover')}
         </Button>
       </div>
-      {error && (
-        <span className="tl-field__error" role="alert">
-          {error}
-        </span>
-      )}
+      <FieldError>{error}</FieldError>
       {isPicking && (
         <AssetPickerModal
           allowedFilters={['image']}

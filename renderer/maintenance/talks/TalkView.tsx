@@ -1,7 +1,7 @@
 import { MessagesSquare } from 'lucide-react';
 import { useTranslation } from '../../language';
 import { useMemoryStore } from '../../stores';
-import { Button, EmptyState, RowsInSight, Spinner } from '../../widgets';
+import { Button, EmptyState, RowsInSight, Waiting } from '../../widgets';
 import { MemoryMessageCard } from './MemoryMessageCard';
 import { deriveThreadTitle } from './threadTitles';
 
@@ -16,10 +16,7 @@ export function TalkView() {
   if (threadId && sessionMessagesLoading) {
     return (
       <div className="session-talk">
-        <p className="session-talk__state" role="status">
-          <Spinner />
-          {text('loadingMessages')}
-        </p>
+        <Waiting className="session-talk__state">{text('loadingMessages')}</Waiting>
       </div>
     );
   }

@@ -1,4 +1,5 @@
 import type { StageThreadEntry } from '../../../bridge';
+import { groupBy } from '../../../common/lists';
 import { deriveThreadTitle, threadProjectKey } from './threadTitles';
 
 export type ThreadRow =
@@ -26,14 +27,8 @@ export function groupThreadsByProject(
       thread.stageLabel,
       nameOf(threadProjectKey(thread.resourceId)),
     ].some((text) => text?.toLowerCase().includes(wanted));
-  const groups = new Map<string, StageThreadEntry[]>();
-  for (const thread of sorted(wanted ? threads.filter(isFound) : threads, sort)) {
-    const project = threadProjectKey(thread.resourceId);
-    const group = groups.get(project);
-    if (group) group.push(thread);
-    else groups.set(project, [thread]);
-  }
-  return groups;
+  const found = sorted(wanted ? threads.filter(isFound) : threads, sort);
+  return groupBy(found, ({ resourceId }) => threadProjectKey(resourceId));
 }
 
 function sorted(threads: readonly StageThreadEntry[], by: Order['sort']): StageThreadEntry[] {

@@ -9,7 +9,7 @@ import {
 import type { SeriesCharacter } from '../../../common/series';
 import { useTranslation } from '../../language';
 import { useProjectStore, useSeries, useSeriesStore, useSettingsStore } from '../../stores';
-import { Button, Dialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
+import { DeleteDialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
 import { FormLabel, Setting, Settings, useAvailability, usePrompt } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
@@ -47,7 +47,6 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
   const [leaving, setLeaving] = useState<DialogueCastMember>();
   function remove({ characterId }: DialogueCastMember): void {
     const left = removeDialogueCastMember(cast, script.typed, characterId);
-    setLeaving(undefined);
     change(left.scriptText, left.cast);
   }
 
@@ -128,21 +127,14 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
       </Settings>
       {!model.isChecking && !model.isAvailable && <Notice tone="danger">{refusal}</Notice>}
       {leaving && (
-        <Dialog
+        <DeleteDialog
           title={leaving.name}
-          width={380}
+          action={t('common.remove')}
           onClose={() => setLeaving(undefined)}
-          footer={
-            <>
-              <Button tone="danger" onClick={() => remove(leaving)}>
-                {t('common.remove')}
-              </Button>
-              <Button onClick={() => setLeaving(undefined)}>{t('common.cancel')}</Button>
-            </>
-          }
+          onDelete={() => remove(leaving)}
         >
-          <p className="tl-dialog__text">{text('removeCastConfirm')}</p>
-        </Dialog>
+          {text('removeCastConfirm')}
+        </DeleteDialog>
       )}
     </GenerationPanel>
   );

@@ -10,7 +10,7 @@ import {
 import { NodeIdCopyButton } from '../../editors';
 import { useTranslation } from '../../language';
 import { useCanvasNode, useCanvasStore } from '../../stores';
-import { Badge, Button, Dialog, IconButton, Input, RowsInSight } from '../../widgets';
+import { Badge, Button, DeleteDialog, IconButton, Input, RowsInSight } from '../../widgets';
 import { PanelFrame, PanelTitle } from '../frame/PanelFrame';
 import { NODE_KINDS, NodeSign } from '../nodeKinds';
 import type { NodePanelProps } from '../panelTypes';
@@ -102,27 +102,14 @@ export function NodeGroupPropertiesPanel({ nodeId, data, onUpdate }: NodePanelPr
         )}
       </section>
       {isAsking && (
-        <Dialog
+        <DeleteDialog
           title={t('canvas.group.ungroup')}
-          width={380}
+          action={t('canvas.group.ungroup')}
           onClose={() => setAsking(false)}
-          footer={
-            <>
-              <Button
-                tone="danger"
-                onClick={() => {
-                  setAsking(false);
-                  ungroupGroup(nodeId);
-                }}
-              >
-                {t('canvas.group.ungroup')}
-              </Button>
-              <Button onClick={() => setAsking(false)}>{t('common.cancel')}</Button>
-            </>
-          }
+          onDelete={() => ungroupGroup(nodeId)}
         >
-          <p className="tl-dialog__text">{t('canvas.group.confirmUngroup')}</p>
-        </Dialog>
+          {t('canvas.group.confirmUngroup')}
+        </DeleteDialog>
       )}
     </PanelFrame>
   );

@@ -13,7 +13,7 @@ import {
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
 import { type SourceVideo, splitSourceAtSceneCuts } from '../../stores';
-import { Button, IconButton, Input, Notice, useIsMounted } from '../../widgets';
+import { Button, IconButton, Input, Notice, useIsMounted, useWidth } from '../../widgets';
 import { TrackSlider } from '../frame/TrackSlider';
 import { useDockKeys } from '../frame/useDockKeys';
 import { Waiting } from '../frame/Waiting';
@@ -26,7 +26,6 @@ import {
   sourceSegmentLabel,
 } from './sourceLabels';
 import { useFilmPreview } from './useFilmPreview';
-import { useWidth } from './useWidth';
 import './QuorvelSourceTrack.css';
 
 const LIMIT = { max: QUORVEL_MAX_SEGMENT_SECONDS };

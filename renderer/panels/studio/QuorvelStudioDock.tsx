@@ -15,14 +15,13 @@ import {
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
 import { probeSourceVideo, useLoaded } from '../../stores';
-import { Button, joinClassNames, Notice, Select, useToastStore } from '../../widgets';
+import { Button, joinClassNames, Notice, Select, useToastStore, useWidth } from '../../widgets';
 import { Pills, useAssetPicker } from '../fields';
 import { useDockEscape } from '../frame/useDockEscape';
 import { Waiting } from '../frame/Waiting';
 import type { NodeDockProps } from '../panelTypes';
 import { QuorvelSourceTrack } from './QuorvelSourceTrack';
 import { SlotTile } from './SlotTile';
-import { useWidth } from './useWidth';
 import './QuorvelStudioDock.css';
 
 const KEY_STEP = 20;

@@ -1,7 +1,7 @@
 import { Captions, Eye, Trash2 } from 'lucide-react';
 import type { ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { Button, Spinner } from '../../widgets';
+import { IconButton, Spinner } from '../../widgets';
 import { useSubtitleRuns } from './useSubtitleRuns';
 
 interface AssetActionsProps {
@@ -12,7 +12,7 @@ interface AssetActionsProps {
   onDelete: (asset: ProjectAsset) => void;
 }
 
-/** What can be done with a file of the library. A wall of them has plain titles: a tooltip each would hold it up. */
+/** What can be done with a file of the library. */
 export function AssetActions({ asset, onPreview, onExtractSubtitles, onDelete }: AssetActionsProps) {
   const { t } = useTranslation();
   const { name, type, path } = asset;
@@ -20,38 +20,35 @@ export function AssetActions({ asset, onPreview, onExtractSubtitles, onDelete }:
   return (
     <>
       {onPreview && (
-        <Button
-          tone="quiet"
-          className="tl-button--icon"
-          title={t('assets.preview')}
+        <IconButton
+          isOneOfMany
+          label={t('assets.preview')}
           aria-label={`${t('assets.preview')} ${name}`}
           onClick={() => onPreview(asset)}
         >
           <Eye size={16} />
-        </Button>
+        </IconButton>
       )}
       {(type === 'audio' || type === 'video') && (
-        <Button
-          tone="quiet"
-          className="tl-button--icon"
-          title={t(isListening ? 'assets.extractingSubtitles' : 'assets.extractSubtitles')}
+        <IconButton
+          isOneOfMany
+          label={t(isListening ? 'assets.extractingSubtitles' : 'assets.extractSubtitles')}
           aria-label={t('assets.extractSubtitlesFrom', { name })}
           aria-busy={isListening}
           disabled={isListening}
           onClick={() => onExtractSubtitles(asset)}
         >
           {isListening ? <Spinner /> : <Captions size={16} />}
-        </Button>
+        </IconButton>
       )}
-      <Button
-        tone="quiet"
-        className="tl-button--icon"
-        title={t('common.delete')}
+      <IconButton
+        isOneOfMany
+        label={t('common.delete')}
         aria-label={`${t('common.delete')} ${name}`}
         onClick={() => onDelete(asset)}
       >
         <Trash2 size={16} />
-      </Button>
+      </IconButton>
     </>
   );
 }

@@ -2,8 +2,10 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { renderAssetThumbnail } from '../../editors';
 import { useTranslation } from '../../language';
-import { ASSET_LIST, assetTypeBadge, formatFileSize, localeOf } from '../../stores';
+import { assetTypeBadge, formatFileSize, localeOf } from '../../stores';
 import { Badge, RowsInSight } from '../../widgets';
+
+const ROW_HEIGHT = 45;
 
 interface AssetRowsProps {
   projectId: string;
@@ -30,7 +32,7 @@ export function AssetRows({ projectId, assets, onChoose, renderActions, search }
         <span>{t('assets.date')}</span>
         <span />
       </div>
-      <RowsInSight rows={assets} keyOf={assetIdentityKey} height={ASSET_LIST.rowHeight}>
+      <RowsInSight rows={assets} keyOf={assetIdentityKey} height={ROW_HEIGHT}>
         {(asset) => {
           const { type, size, createdAt } = asset;
           const name = assetTitle(asset);

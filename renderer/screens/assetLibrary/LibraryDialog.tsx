@@ -49,7 +49,7 @@ export function LibraryDialog({ projectId, asset, assets, onShow, onDeleted, onC
         {t('common.delete')}
       </Button>
       {failed?.path === path ? (
-        <p role="alert" title={failed.reason}>
+        <p className="tl-few-lines" role="alert" title={failed.reason}>
           {failed.reason}
         </p>
       ) : (

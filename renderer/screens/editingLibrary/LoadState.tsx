@@ -1,5 +1,5 @@
 import { useTranslation } from '../../language';
-import { Button, EmptyState, Notice, Spinner } from '../../widgets';
+import { Button, EmptyState, Notice, Waiting } from '../../widgets';
 
 interface LoadStateProps {
   isLoading: boolean;
@@ -17,12 +17,7 @@ export function LoadState(props: LoadStateProps) {
   const { isLoading, loadingLabel, error, onRetry, emptyTitle, refreshLabel } = props;
   const { t } = useTranslation();
   if (isLoading) {
-    return (
-      <p className="library-loading" role="status">
-        <Spinner />
-        {loadingLabel}
-      </p>
-    );
+    return <Waiting className="library-loading">{loadingLabel}</Waiting>;
   }
   if (!error) {
     const refresh = refreshLabel && <Button onClick={onRetry}>{refreshLabel}</Button>;

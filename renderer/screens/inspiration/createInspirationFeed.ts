@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { AnswerOf, AskOf, IpcResult } from '../../../bridge';
+import { type AnswerOf, type AskOf, type IpcResult, ipcFail } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import {
   type EntryQuery,
@@ -129,7 +129,7 @@ export function createInspirationFeed() {
 
         const answer = await bridge
           .getEntries({ params: buildEntryQuery(filter, offset), showAds })
-          .catch((error) => ({ success: false as const, error: messageOf(error), code: undefined }));
+          .catch((error) => ipcFail(messageOf(error)));
         if (!isLatest()) return;
         const settled = { loading: false, loadingMore: false };
         if (!answer.success || !answer.data) {

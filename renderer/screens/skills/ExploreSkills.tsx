@@ -28,7 +28,7 @@ export function ExploreSkills({ search, category, onCategory, onOpen }: ExploreS
   if (!market) {
     if (!error) return <SkillGridSkeleton count={8} />;
     return (
-      <div className="skill-failure">
+      <div className="library-failure">
         <Notice tone="danger">{t('marketplace.loadErrorWhy', { reason: error })}</Notice>
         {retry}
       </div>
@@ -58,7 +58,7 @@ export function ExploreSkills({ search, category, onCategory, onOpen }: ExploreS
         </div>
       )}
       {error && (
-        <div className="skill-failure skill-failure--line">
+        <div className="library-failure library-failure--line">
           <Notice tone="danger">{t('editingLibrary.refreshFailed')}</Notice>
           {retry}
         </div>

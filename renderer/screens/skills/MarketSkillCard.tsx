@@ -32,7 +32,7 @@ export function MarketSkillCard(props: {
           {failure === undefined ? (
             <span className="tl-one-line">{facts.filter(Boolean).join(' · ')}</span>
           ) : (
-            <span className="skill-card__error" role="alert" title={failure}>
+            <span className="skill-card__error tl-few-lines" role="alert" title={failure}>
               {t('marketplace.installFailedWhy', { reason: failure })}
             </span>
           )}

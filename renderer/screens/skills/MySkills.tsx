@@ -4,7 +4,7 @@ import type { SkillDoc, ToolCapability } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import { GroupedSkillList, SkillCard, SkillGrid, skillName, skillPurpose } from '../../skills';
 import { useSkillMarketStore } from '../../stores';
-import { Button, Dialog, IconButton, Notice } from '../../widgets';
+import { Button, DeleteDialog, IconButton, Notice } from '../../widgets';
 import { AgentConfigSection } from './agents/AgentConfigSection';
 import { Installed } from './MarketSkillCard';
 import type { SkillDetailItem } from './SkillDetailModal';
@@ -22,7 +22,7 @@ export function MySkills({ onOpen }: { onOpen: OnOpen }) {
     <>
       <AgentConfigSection />
       {error && (
-        <div className="skill-failure skill-failure--line">
+        <div className="library-failure library-failure--line">
           <Notice tone="danger">{t('marketplace.loadErrorWhy', { reason: error })}</Notice>
           <Button onClick={() => void useSkillMarketStore.getState().loadHere()}>
             {t('marketplace.retry')}
@@ -49,7 +49,14 @@ function SkillSections({ here, onOpen }: { here: Here; onOpen: OnOpen }) {
         onUninstall={setLeaving}
       />
       {here && here.tools.length > 0 && <Tools tools={here.tools} onOpen={onOpen} />}
-      {leaving && <UninstallDialog skill={leaving} onClose={() => setLeaving(undefined)} />}
+      {leaving && (
+        <DeleteDialog
+          title={t('settings.uninstallSkillConfirm', { skillName: skillName(leaving) })}
+          action={t('settings.uninstallSkill')}
+          onClose={() => setLeaving(undefined)}
+          onDelete={() => void useSkillMarketStore.getState().uninstall(leaving.id)}
+        />
+      )}
     </>
   );
 }
@@ -115,36 +122,11 @@ function InstalledSkillCard(props: Pick<SkillSectionProps, 'onOpen' | 'onUninsta
               {skill.version ? `${source} · v${skill.version.replace(/^v/, '')}` : source}
             </span>
           ) : (
-            <span className="skill-card__error" role="alert" title={failure}>
+            <span className="skill-card__error tl-few-lines" role="alert" title={failure}>
               {t('marketplace.uninstallFailedWhy', { reason: failure })}
             </span>
           )}
           <Installed />
-        </>
-      }
-    />
-  );
-}
-
-function UninstallDialog({ skill, onClose }: { skill: SkillDoc; onClose: () => void }) {
-  const { t } = useTranslation();
-  return (
-    <Dialog
-      title={t('settings.uninstallSkillConfirm', { skillName: skillName(skill) })}
-      width={380}
-      onClose={onClose}
-      footer={
-        <>
-          <Button
-            tone="danger"
-            onClick={() => {
-              onClose();
-              void useSkillMarketStore.getState().uninstall(skill.id);
-            }}
-          >
-            {t('settings.uninstallSkill')}
-          </Button>
-          <Button onClick={onClose}>{t('common.cancel')}</Button>
         </>
       }
     />
@@ -157,7 +139,7 @@ function DefaultPack() {
   const pack = useSkillMarketStore((state) => state.defaultPack);
   const isDownloading = pack.state === 'downloading';
   return (
-    <section className="skill-section skill-default-pack">
+    <section className="skill-section skill-default-pack tl-card">
       <p>{t('settings.noSkillsInstalled')}</p>
       <Button
         tone="primary"

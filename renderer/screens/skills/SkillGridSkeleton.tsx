@@ -4,7 +4,7 @@ export function SkillGridSkeleton({ count = 6 }: { count?: number }) {
     <div className="skill-grid" aria-hidden>
       {Array.from({ length: count }, (_, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: all are the same
-        <div key={at} className="skill-skeleton">
+        <div key={at} className="skill-skeleton tl-card">
           <i className="skill-skeleton__sign" />
           <i className="skill-skeleton__title" />
           <i />

@@ -5,20 +5,19 @@ import { Thumbnail } from '../../widgets';
 interface TemplateCoverProps {
   item: CanvasTemplateSummary;
   width: number;
-  alt?: string;
   /** Called when it cannot be loaded: its address may have ended. `item` then brings another. */
   onEnded: () => void;
 }
 
 /** The still of a template. One that is shown stays, also when its list has brought a newer address. */
-export function TemplateCover({ item, width, alt, onEnded }: TemplateCoverProps) {
+export function TemplateCover({ item, width, onEnded }: TemplateCoverProps) {
   const newest = item.coverThumbnailUrl;
   const [address, setAddress] = useState(newest);
   // Signed in meanwhile.
   if (!address && newest) setAddress(newest);
   if (!address) return null;
   return (
-    <Thumbnail url={address} width={width} alt={alt}>
+    <Thumbnail url={address} width={width}>
       <Ended
         key={newest}
         isRenewed={newest !== address}

@@ -1,7 +1,8 @@
 import { curveMonotoneX, line } from 'd3-shape';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { AccountUsage } from '../../../common/account';
 import { useTranslation } from '../../language';
+import { useWidth } from '../../widgets';
 import { formatAxisTokens, weekdayLabel } from './usageFormats';
 import './UsageTrendChart.css';
 
@@ -14,7 +15,7 @@ type Days = AccountUsage['dailyTrend'];
 /** Tokens by day, as wide as the place it stands in. */
 export function UsageTrendChart({ days }: { days: Days }) {
   const { language } = useTranslation();
-  const { box, width } = useWidth();
+  const { width, attach } = useWidth();
   const [pointed, setPointed] = useState<number>();
 
   const top = roundUp(Math.max(...days.map(({ tokens }) => tokens)));
@@ -35,7 +36,7 @@ export function UsageTrendChart({ days }: { days: Days }) {
   }
 
   return (
-    <div ref={box} className="usage-trend">
+    <div ref={attach} className="usage-trend">
       {width > 0 && (
         // biome-ignore lint/a11y/noSvgWithoutTitle: the card around it has the title
         <svg width={width} height={HEIGHT} onPointerMove={point} onPointerLeave={() => setPointed(undefined)}>
@@ -72,16 +73,4 @@ export function UsageTrendChart({ days }: { days: Days }) {
 function roundUp(most: number): number {
   const unit = 10 ** Math.max(0, Math.floor(Math.log10(Math.max(most, 1))) - 1) * GRID_LINES;
   return Math.max(GRID_LINES, Math.ceil(most / unit) * unit);
-}
-
-function useWidth() {
-  const box = useRef<HTMLDivElement>(null);
-  const [width, setWidth] = useState(0);
-  useEffect(() => {
-    if (!box.current) return;
-    const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width ?? 0));
-    observer.observe(box.current);
-    return () => observer.disconnect();
-  }, []);
-  return { box, width };
 }

@@ -91,7 +91,7 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
     <div className="persona-editor__templates">
       {platformTemplates.map((template, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: templates have no name of their own, and no state
-        <div key={index} className="persona-editor__template">
+        <div key={index} className="persona-editor__template tl-card">
           <FieldGroup label={t('persona.platform')}>
             <Select
               label={t('persona.platform')}
@@ -107,7 +107,7 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
           />
           <IconButton
             label={t('common.remove')}
-            className="tl-button--large"
+            size="large"
             onClick={() => onChange({ platformTemplates: platformTemplates.toSpliced(index, 1) })}
           >
             <X size={16} />
@@ -185,7 +185,7 @@ function TagField(props: {
               add();
             }}
           />
-          <IconButton label={t('common.add')} className="tl-button--large" onClick={add}>
+          <IconButton label={t('common.add')} size="large" onClick={add}>
             <Plus size={16} />
           </IconButton>
         </span>

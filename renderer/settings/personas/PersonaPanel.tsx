@@ -77,7 +77,7 @@ export function PersonaPanel() {
               onClick={() => attempt(() => store.activate(''))}
             >
               <strong>— {t('persona.none')}</strong>
-              <p>{t('persona.noneDesc')}</p>
+              <p className="tl-few-lines">{t('persona.noneDesc')}</p>
               {!activeId && <ActiveMark />}
             </button>
             {personas.map((persona) => (
@@ -89,7 +89,7 @@ export function PersonaPanel() {
                 onClick={() => attempt(() => open(persona))}
               >
                 <strong>{persona.name}</strong>
-                <p>{persona.description}</p>
+                <p className="tl-few-lines">{persona.description}</p>
                 <span className="persona-card__traits">
                   {persona.traits.map((trait) => (
                     <Badge key={trait}>{trait}</Badge>

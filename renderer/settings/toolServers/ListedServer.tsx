@@ -29,7 +29,7 @@ export function ListedServer(
       badge={builtin ? t('settings.builtinBadge') : undefined}
       text={
         <>
-          <p className="server__address" title={address}>
+          <p className="tl-one-line" title={address}>
             {address}
           </p>
           {leftOut.length > 0 && (

@@ -3,6 +3,7 @@ import type { ResolveMcpCheck, ResolveMcpDiagnosis } from '../../../bridge';
 import { useTranslation } from '../../language';
 import { Button, Dialog, ProgressBar, Switch } from '../../widgets';
 import { useResolveMcp } from '../useResolveMcp';
+import { useResolveWork } from '../useResolveWork';
 import { describeResolveMcp } from './describeResolveMcp';
 import { Lines, ServerRow } from './ServerRow';
 
@@ -11,25 +12,12 @@ export function ResolveMcpRow() {
   const { t } = useTranslation();
   const resolve = useResolveMcp();
   const { status, diagnosis } = resolve;
-  const [isBusy, setIsBusy] = useState(false);
-  const [asksConsent, setAsksConsent] = useState(false);
+  const { isBusy, run, install, asksConsent, refuseConsent, acceptConsent } = useResolveWork(resolve);
   const [log, setLog] = useState<string[]>();
   const shown = describeResolveMcp(resolve);
   const name = t('onboarding.step1.resolveMcpName');
   // It tells of a connection that stood, or did not: once that has changed, it would only confuse.
   const isCurrent = diagnosis && (diagnosis.status.state === 'running') === (status.state === 'running');
-
-  async function run(action: () => Promise<unknown>) {
-    setIsBusy(true);
-    await action().finally(() => setIsBusy(false));
-  }
-
-  function install() {
-    const { availableActions } = status;
-    const needsConsent = !availableActions.includes('install') && availableActions.includes('acceptConsent');
-    if (needsConsent) setAsksConsent(true);
-    else void run(resolve.install);
-  }
 
   const actions = [
     ['diagnose', 'onboarding.step1.resolveMcpDiagnose', () => run(resolve.diagnose)],
@@ -97,24 +85,13 @@ export function ResolveMcpRow() {
       {asksConsent && (
         <Dialog
           title={name}
-          onClose={() => setAsksConsent(false)}
+          onClose={refuseConsent}
           footer={
             <>
-              <Button size="large" onClick={() => setAsksConsent(false)}>
+              <Button size="large" onClick={refuseConsent}>
                 {t('common.cancel')}
               </Button>
-              <Button
-                size="large"
-                tone="primary"
-                disabled={isBusy}
-                onClick={() => {
-                  setAsksConsent(false);
-                  void run(async () => {
-                    await resolve.acceptConsent();
-                    await resolve.install();
-                  });
-                }}
-              >
+              <Button size="large" tone="primary" disabled={isBusy} onClick={acceptConsent}>
                 {t('onboarding.step1.resolveMcpConsentAccept')}
               </Button>
             </>

@@ -1,7 +1,7 @@
 import { Dialog as Radix } from 'radix-ui';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../language';
-import { describeResolveMcp, useResolveMcp } from '../../settings';
+import { describeResolveMcp, useResolveMcp, useResolveWork } from '../../settings';
 import { Button } from '../../widgets';
 import { EnvironmentCard, type Sign } from './EnvironmentCard';
 import { panelProps } from './OnboardingHeader';
@@ -19,10 +19,9 @@ export function ResolveMcpCard() {
   const { t } = useTranslation();
   const text = (key: string) => t(`onboarding.step1.${key}`);
   const resolve = useResolveMcp();
-  const { status, loading } = resolve;
-  const { state, availableActions } = status;
-  const [isBusy, setIsBusy] = useState(false);
-  const [asksConsent, setAsksConsent] = useState(false);
+  const { loading } = resolve;
+  const { state } = resolve.status;
+  const { isBusy, run, install, asksConsent, refuseConsent, acceptConsent } = useResolveWork(resolve);
   const [log, setLog] = useState<string[]>();
   const card = useRef<HTMLLIElement>(null);
   const shown = describeResolveMcp(resolve);
@@ -37,17 +36,6 @@ export function ResolveMcpCard() {
       (button ?? document.querySelector<HTMLElement>('.onboarding-modal [data-first]'))?.focus();
     };
   }, [asksConsent]);
-
-  async function run(action: () => Promise<unknown>) {
-    setIsBusy(true);
-    await action().finally(() => setIsBusy(false));
-  }
-
-  function install() {
-    const needsConsent = !availableActions.includes('install') && availableActions.includes('acceptConsent');
-    if (needsConsent) setAsksConsent(true);
-    else void run(resolve.install);
-  }
 
   async function toggleLog() {
     const lines = await resolve.getLogs();
@@ -70,17 +58,7 @@ export function ResolveMcpCard() {
       work={shown.share === undefined ? undefined : { label: t(shown.stateKey), share: shown.share }}
       question={
         asksConsent ? (
-          <ConsentPanel
-            name={name}
-            onCancel={() => setAsksConsent(false)}
-            onAccept={() => {
-              setAsksConsent(false);
-              void run(async () => {
-                await resolve.acceptConsent();
-                await resolve.install();
-              });
-            }}
-          />
+          <ConsentPanel name={name} onCancel={refuseConsent} onAccept={acceptConsent} />
         ) : undefined
       }
       action={

@@ -1,5 +1,5 @@
 /** The filters of the asset library, in their order; "sfx" has a drawn icon. */
-export const ASSET_LIBRARY_FILTERS = [
+const ASSET_LIBRARY_FILTERS = [
   { value: 'all', labelKey: 'assets.all', glyph: '⊞' },
   { value: 'image', labelKey: 'assets.images', glyph: '◧' },
   { value: 'anchors', labelKey: 'assets.anchors', glyph: '◎' },
@@ -27,13 +27,3 @@ export function normalizeAssetFilter(
 ): AssetLibraryFilter {
   return assetFilterOptions(offersAnchors).find(({ value }) => value === requested)?.value ?? 'all';
 }
-
-/** Cards, and the rows of the list, in pixels. */
-export const ASSET_GRID = {
-  leastWidth: 160,
-  gap: 8,
-  pictureRatio: 10 / 16,
-  belowPicture: 0,
-  spareRows: 3,
-} as const;
-export const ASSET_LIST = { headerHeight: 33, rowHeight: 45, spareRows: 8 } as const;

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { IpcFlat } from '../../../bridge';
 import type { KeyframeThumbnail, SceneSegment, VideoInfo } from '../../../common/analysis';
 import type { VudeziReport } from '../../../common/breakdown';
+import { baseNameOf } from '../../../common/paths';
 import { t } from '../../language';
 
 interface LoadedVideo {
@@ -83,7 +84,7 @@ export const useVideoVudeziToolStore = create<VideoVudeziTool>()((set, get) => {
       if (turn !== latest) return;
       set({
         videoPath: path,
-        videoName: path.split(/[\\/]/).at(-1) ?? '',
+        videoName: baseNameOf(path),
         videoInfo: preview.videoInfo,
         previewUrl: preview.previewUrl,
         assetBaseUrl: server.success ? server.data.baseUrl : '',

@@ -10,9 +10,8 @@ import type { SkillDoc } from '../../../common/skills';
 import type { ChatAttachment } from '../pipeline/pipelineAttachments';
 import type { ChatActivity } from './chatActivity';
 
-/** The questions for the user, the most urgent first. */
-export const GATE_KINDS = ['supervisor_suspend', 'stage_approval', 'tool_approval'] as const;
-export type GateKind = (typeof GATE_KINDS)[number];
+/** The questions for the user. */
+export type GateKind = 'supervisor_suspend' | 'stage_approval' | 'tool_approval';
 
 export type WorkflowChunk = EventPayload<'chat:workflow-chunk'>;
 

@@ -56,7 +56,7 @@ export function ReportActions() {
         : sessionId && (
             <Button
               tone="primary"
-              className="tl-button--main"
+              size="main"
               onClick={() => void attempt(saveToTask, t('vudezi.saveToTaskFailed'))}
             >
               {t('vudezi.saveToTask')}

@@ -2,7 +2,7 @@ import { VUDEZI_GOALS, type VudeziGoal, WIZARD_VUDEZI_MAX_DURATION_SEC } from '.
 import { useTranslation } from '../../language';
 import { Pills } from '../../panels';
 import { useNodeModelSelection } from '../../stores';
-import { Button, Checkbox, ModelCombobox } from '../../widgets';
+import { Button, Checkbox, FieldGroup, ModelCombobox } from '../../widgets';
 
 /** What the user wants to know of the film. */
 export interface VudeziWish {
@@ -48,7 +48,7 @@ export function VudeziFields({ wish, onWish, model, onModel, isLong, onStart }: 
           />
         </div>
       )}
-      <Button tone="primary" className="tl-button--main" onClick={onStart}>
+      <Button tone="primary" size="main" onClick={onStart}>
         {t('vudezi.start')}
       </Button>
     </>
@@ -65,8 +65,7 @@ function VisionModel({ model, onModel }: Pick<VudeziFieldsProps, 'model' | 'onMo
   const { value, onChange, models, modelsLoading, modelsError, isLoggedIn } = choice;
   const hint = isLoggedIn ? models.length === 0 && modelsError : t('vudezi.signIn');
   return (
-    <div className="tl-field">
-      <span className="tl-field__label">{t('vudezi.model')}</span>
+    <FieldGroup label={t('vudezi.model')} hint={hint}>
       <ModelCombobox
         value={value}
         onChange={onChange}
@@ -74,7 +73,6 @@ function VisionModel({ model, onModel }: Pick<VudeziFieldsProps, 'model' | 'onMo
         loading={modelsLoading}
         label={t('vudezi.model')}
       />
-      {hint && <span className="tl-field__hint">{hint}</span>}
-    </div>
+    </FieldGroup>
   );
 }

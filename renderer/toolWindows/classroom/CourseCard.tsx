@@ -22,7 +22,7 @@ export function CourseCard({ course, onPlay }: { course: Course; onPlay: () => v
         {duration && duration > 0 ? <time>{formatMinutesSeconds(duration)}</time> : null}
       </span>
       <strong>{title}</strong>
-      {description && <small>{description}</small>}
+      {description && <small className="tl-few-lines">{description}</small>}
     </button>
   );
 }

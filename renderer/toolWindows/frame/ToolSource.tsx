@@ -32,7 +32,9 @@ export function ToolSource(props: ToolSourceProps) {
           {film ? <video src={`${film}#t=0.1`} preload="metadata" muted tabIndex={-1} /> : props.icon}
         </span>
       )}
-      <h2 title={name}>{name}</h2>
+      <h2 className="tl-few-lines" title={name}>
+        {name}
+      </h2>
       <p className="tl-figures">{props.facts}</p>
       <footer>
         <Button {...lock} onClick={props.onChange}>

@@ -12,7 +12,7 @@ interface ToolWindowProps {
   input: ReactNode;
   /** Over the result: an `h2`, then its facts. Without it the result has the whole height. */
   head?: ReactNode;
-  /** What can be done with the result. The main press has the class "tl-button--main" and stands at the right. */
+  /** What can be done with the result. The press of the size "main" stands at the right. */
   foot?: ReactNode;
   /** Takes files that are dropped anywhere on the window, by their paths. */
   onFiles?: (paths: string[]) => void;

@@ -1,3 +1,4 @@
+export type { JobParts } from './JobParts';
 export { ToolDrop } from './ToolDrop';
 export { ToolJob } from './ToolJob';
 export { ToolPath } from './ToolPath';

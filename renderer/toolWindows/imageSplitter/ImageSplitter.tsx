@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { NumberField } from '../../panels';
-import { Button, FieldGroup, offerDownload } from '../../widgets';
+import { Button, FieldError, FieldGroup, offerDownload } from '../../widgets';
 import { ToolDrop, ToolProgress, ToolSource, ToolWindow } from '../frame';
 import { usePickedPicture } from '../videoTools';
 import { SplitGrid, type SplitLines } from './SplitGrid';
@@ -66,12 +66,7 @@ export function ImageSplitter() {
     setDone(undefined);
   }
 
-  const problem = error || picked.error;
-  const notice = problem && (
-    <span className="tl-field__error" role="alert">
-      {problem}
-    </span>
-  );
+  const notice = <FieldError>{error || picked.error}</FieldError>;
 
   return (
     <ToolWindow

@@ -3,9 +3,8 @@ import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
 import { useTranslation } from '../../language';
 import { Pills } from '../../panels';
 import { useVideoVudeziToolStore } from '../../stores';
-import { Button, FieldGroup, Notice, ToneIcon } from '../../widgets';
-import type { JobParts } from '../breakdown/JobParts';
-import { ToolJob, ToolPath, ToolProgress } from '../frame';
+import { Button, FieldError, FieldGroup, Notice, ToneIcon } from '../../widgets';
+import { type JobParts, ToolJob, ToolPath, ToolProgress } from '../frame';
 import { explainUnwritten } from './explainUnwritten';
 import { SceneCard, type SceneVerbs } from './SceneCard';
 import { KEYFRAME_SENSITIVITY_OPTIONS, type Scenes, type Sensitivity, useScenes } from './useScenes';
@@ -141,16 +140,13 @@ function ExportBar({ work, chosen }: { work: Scenes; chosen: number }) {
         {t('keyframes.chooseNone')}
       </Button>
       {work.error ? (
-        <span className="tl-field__error" role="alert">
-          {explainUnwritten(work.error, t).join(' ')}
-        </span>
+        <FieldError>{explainUnwritten(work.error, t).join(' ')}</FieldError>
       ) : (
         work.folder && <ToolPath path={work.folder} />
       )}
       <Button
         tone="primary"
         size="main"
-        className="tl-button--main"
         disabled={isExporting || chosen === 0}
         onClick={() => void work.export()}
       >

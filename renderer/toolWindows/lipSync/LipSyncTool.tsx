@@ -4,7 +4,7 @@ import { LIP_SYNC_FRAME, LIP_SYNC_TASK_LABEL } from '../../../common/generation'
 import { LIP_SYNC_MODEL } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { probeAudioUrlDuration } from '../../stores';
-import { Field, Input, Tabs } from '../../widgets';
+import { Field, FieldError, Input, Tabs } from '../../widgets';
 import {
   ModelLine,
   StartButton,
@@ -112,11 +112,7 @@ export function LipSyncTool() {
                   isAskedInMiddle={isAskedInMiddle}
                 />
               )}
-              {sound.speaker.error && (
-                <span className="tl-field__error" role="alert">
-                  {sound.speaker.error}
-                </span>
-              )}
+              <FieldError>{sound.speaker.error}</FieldError>
             </div>
           ),
         },

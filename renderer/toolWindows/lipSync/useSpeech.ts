@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { ipcFail } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import { type AudioQueueItem, explainTaskError } from '../../../common/tasks';
 import { t } from '../../language';
@@ -48,7 +49,7 @@ export function useSpeech(projectId: string) {
       const failed = t('tools.lipSync.speechFailed');
       const answer = await appBridge.audio
         .generate({ prompt: text.trim(), voice, speed: 1, responseFormat: 'wav', projectId })
-        .catch((reason) => ({ success: false as const, error: messageOf(reason, failed) }));
+        .catch((reason) => ipcFail(messageOf(reason, failed)));
       if (answer.success) {
         setWait({ taskId: answer.taskId, text });
         return;

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import type { SocialPlatform } from '../../../common/collectors';
 import { useTranslation } from '../../language';
 import { Pills } from '../../panels';
-import { Button, Input, Notice, TextArea } from '../../widgets';
+import { Button, FieldError, Input, Notice, TextArea } from '../../widgets';
 import { ToolProgress } from '../frame';
 import { estimateProgressPercent, formatCollectProgress } from './collectProgress';
 import { COLLECT_STORES } from './collectStores';
@@ -77,11 +77,7 @@ export function CollectorPanel({ platform }: { platform: SocialPlatform }) {
           {t('socialCollect.collectList')}
         </Button>
       )}
-      {error && (
-        <p className="tl-field__error" role="alert">
-          {error}
-        </p>
-      )}
+      <FieldError>{error}</FieldError>
     </form>
   );
 }

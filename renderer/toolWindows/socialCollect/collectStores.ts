@@ -1,4 +1,5 @@
 import { create, type StoreApi, type UseBoundStore } from 'zustand';
+import { ipcFail } from '../../../bridge';
 import {
   COLLECT_JOB_ID,
   type CollectJobEnd,
@@ -75,6 +76,15 @@ const EMPTY: CollectInputs = {
   folder: '',
   live: '',
 };
+const NO_POSTS = {
+  status: 'idle',
+  items: [],
+  selectedIds: new Set<string>(),
+  progress: null,
+  job: null,
+  error: null,
+  collectErrors: null,
+} satisfies Partial<CollectStore>;
 const NOTHING_FOUND: Partial<Record<SocialPlatform, string>> = {
   channels: 'socialCollect.errors.noLinks',
   kuaishou: 'socialCollect.errors.noLinks',
@@ -138,10 +148,7 @@ function createCollectStore<P extends SocialPlatform>(platform: P): UseBoundStor
       const directory = await pickFolder().catch(() => undefined);
       if (!directory) return set({ status: before });
       set({ status: 'downloading', job: { ids, directory } });
-      const answer = await start(directory).catch((error) => ({
-        success: false as const,
-        error: String(error),
-      }));
+      const answer = await start(directory).catch((error) => ipcFail(String(error)));
       if (!answer.success || !answer.data) {
         const error = answer.success ? '' : answer.error;
         return set({ status: 'error', job: null, error: explainCollectError(error) || t(failure) });
@@ -159,23 +166,17 @@ function createCollectStore<P extends SocialPlatform>(platform: P): UseBoundStor
       readyMessage: null,
       needsSignIn: false,
       isChecking: false,
-      status: 'idle',
       activeTab: COLLECT_TABS[platform][0]!.id,
       inputs: EMPTY,
       includeComments: true,
-      items: [],
-      selectedIds: new Set(),
-      progress: null,
-      job: null,
-      error: null,
-      collectErrors: null,
+      ...NO_POSTS,
 
       async checkReady() {
         const isLast = begin();
         set({ isChecking: true });
         const answer = await open()
           .checkReady()
-          .catch((error) => ({ success: false as const, error: String(error) }));
+          .catch((error) => ipcFail(String(error)));
         if (!isLast()) return;
         const { ready = false, message, needsSignIn = false, job } = (answer.success && answer.data) || {};
         // The window was closed while it ran.
@@ -200,7 +201,7 @@ function createCollectStore<P extends SocialPlatform>(platform: P): UseBoundStor
         const request = { ...tab.request(inputs), limit: tab.limit ?? MOST_POSTS };
         const answer = await open()
           .collect(request as never)
-          .catch((error) => ({ success: false as const, error: String(error) }));
+          .catch((error) => ipcFail(String(error)));
         if (!answer.success || !answer.data) {
           const error = answer.success ? '' : answer.error;
           const reason = explainCollectError(error) || t('socialCollect.errors.notCollected');
@@ -261,16 +262,7 @@ function createCollectStore<P extends SocialPlatform>(platform: P): UseBoundStor
           .catch(() => undefined);
       },
 
-      reset: () =>
-        set({
-          status: 'idle',
-          items: [],
-          selectedIds: new Set(),
-          progress: null,
-          job: null,
-          error: null,
-          collectErrors: null,
-        }),
+      reset: () => set(NO_POSTS),
     };
   });
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
-import { Button, Field, Notice, Select } from '../../widgets';
+import { Button, Field, FieldError, Notice, Select } from '../../widgets';
 import { ToolProgress } from '../frame';
 import { useAsrToolStore } from './useAsrToolStore';
 import { useEngineWarning } from './useEngineWarning';
@@ -54,11 +54,7 @@ export function RecognitionForm({ onStart }: { onStart: (language: Language) => 
             {t(status === 'error' ? 'subtitles.retry' : 'subtitles.start')}
           </Button>
         )}
-        {(status === 'error' || isSilent) && (
-          <p className="tl-field__error" role="alert">
-            {isSilent ? t('subtitles.noSound') : error}
-          </p>
-        )}
+        <FieldError>{isSilent ? t('subtitles.noSound') : error}</FieldError>
       </div>
     </>
   );

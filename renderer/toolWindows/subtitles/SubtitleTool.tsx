@@ -1,9 +1,10 @@
 import { AudioLines } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { baseNameOf } from '../../../common/paths';
 import { useTranslation } from '../../language';
-import { Button, Dialog, Notice, usePlayKeys } from '../../widgets';
+import { Button, Dialog, FieldError, Notice, useExpiry, usePlayKeys } from '../../widgets';
 import { ToolDrop, ToolPath, ToolSource, ToolWindow } from '../frame';
-import { fileNameOf, formatClipDuration } from '../videoTools';
+import { formatClipDuration } from '../videoTools';
 import { RecognitionForm } from './RecognitionForm';
 import { SubtitleList } from './SubtitleList';
 import { SubtitleWaveform } from './SubtitleWaveform';
@@ -27,11 +28,7 @@ export function SubtitleTool() {
   /** What would lose corrections, until the user has decided. */
   const [waiting, setWaiting] = useState<{ go: () => void }>();
 
-  useEffect(() => {
-    if (!failure) return;
-    const timer = setTimeout(() => setFailure(''), STATUS_MS);
-    return () => clearTimeout(timer);
-  }, [failure]);
+  useExpiry(failure, STATUS_MS, () => setFailure(''));
 
   function withoutLoss(go: () => void): void {
     if (useAsrToolStore.getState().isUnsaved) setWaiting({ go });
@@ -61,7 +58,7 @@ export function SubtitleTool() {
       route="asr-tool"
       onFiles={([path = '']) => {
         if (RECORDING.test(path)) take(path);
-        else setRefused(t('tools.window.notTaken', { name: fileNameOf(path) }));
+        else setRefused(t('tools.window.notTaken', { name: baseNameOf(path) }));
       }}
       input={
         <>
@@ -76,11 +73,7 @@ export function SubtitleTool() {
               onClear={() => take('')}
             />
           )}
-          {refused && (
-            <span className="tl-field__error" role="alert">
-              {refused}
-            </span>
-          )}
+          <FieldError>{refused}</FieldError>
           <RecognitionForm onStart={(language) => withoutLoss(() => void tool.transcribe(language))} />
           {hasCues && film}
         </>
@@ -90,12 +83,8 @@ export function SubtitleTool() {
         hasCues && (
           <>
             {tool.exportedPath && <ToolPath path={tool.exportedPath} />}
-            {failure && (
-              <span className="tl-field__error" role="alert">
-                {failure}
-              </span>
-            )}
-            <Button tone="primary" size="main" className="tl-button--main" onClick={() => void save()}>
+            <FieldError>{failure}</FieldError>
+            <Button tone="primary" size="main" onClick={() => void save()}>
               {t('subtitles.export')}
             </Button>
           </>

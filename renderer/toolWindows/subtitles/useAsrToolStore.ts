@@ -1,9 +1,11 @@
 import { create } from 'zustand';
+import { ipcFail } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
+import { baseNameOf } from '../../../common/paths';
 import { buildSrt, buildSubtitleCues, moveCue, type SubtitleCue } from '../../../common/subtitles';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
-import { fileNameOf, localFileUrl } from '../videoTools';
+import { localFileUrl } from '../videoTools';
 
 /** What the sound looks like, for as long as the file lasts. */
 export interface Wave {
@@ -85,7 +87,7 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
     },
     async selectFile(audioPath) {
       get().cancelTranscribe();
-      set({ ...EMPTY, audioPath, audioName: fileNameOf(audioPath) });
+      set({ ...EMPTY, audioPath, audioName: baseNameOf(audioPath) });
       if (!audioPath) return;
       const ifStill = (facts: Partial<AsrToolFacts>) => {
         if (get().audioPath === audioPath) set(facts);
@@ -109,7 +111,7 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
       });
       const answer = await appBridge.asr
         .transcribe({ audioPath, language })
-        .catch((error) => ({ success: false as const, error: messageOf(error) }));
+        .catch((error) => ipcFail(messageOf(error)));
       stop();
       // Cancelled, or another file was chosen meanwhile.
       if (run !== latestRun) return;
@@ -143,7 +145,7 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
       if (!audioPath || subtitles.length === 0) return undefined;
       const answer = await appBridge.asr
         .exportSrt({ audioPath, content: buildSrt(subtitles) })
-        .catch((error) => ({ success: false as const, error: messageOf(error) }));
+        .catch((error) => ipcFail(messageOf(error)));
       const { addToast } = useToastStore.getState();
       if (!answer.success) {
         const reason = answer.error;
@@ -156,8 +158,8 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
       if (get().audioPath === audioPath) {
         set({ exportedPath: path, isUnsaved: get().isUnsaved && get().subtitles !== subtitles });
       }
-      const name = fileNameOf(path);
-      const taken = `${fileNameOf(audioPath).replace(/(?<=.)\.[^.]*$/, '')}.srt`;
+      const name = baseNameOf(path);
+      const taken = `${baseNameOf(audioPath).replace(/(?<=.)\.[^.]*$/, '')}.srt`;
       const message = t(name === taken ? 'subtitles.exported' : 'subtitles.exportedBeside', { name, taken });
       addToast({ message, tone: 'success', duration: 4000 });
       return { success: true, message };

@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
-import { Badge, Button } from '../../widgets';
+import { Badge, Button, FieldError } from '../../widgets';
 import type { ToolModel } from './useToolModel';
 
 /** The one model that a tool works with, or why it cannot. */
@@ -20,9 +20,7 @@ export function ModelLine({ id, isChecking, isAvailable, missing }: ToolModel) {
       )}
       {isMissing && (
         <>
-          <span className="tl-field__error" role="alert">
-            {missing}
-          </span>
+          <FieldError>{missing}</FieldError>
           <Button onClick={() => navigate('/settings', { state: { section: 'api' } })}>
             {t('tools.window.openSettings')}
           </Button>

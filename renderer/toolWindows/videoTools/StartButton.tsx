@@ -1,5 +1,5 @@
 import { useTranslation } from '../../language';
-import { Button } from '../../widgets';
+import { Button, FieldError } from '../../widgets';
 import { ToolProgress } from '../frame';
 import type { ToolRun } from './useToolRun';
 
@@ -43,11 +43,7 @@ export function StartButton(props: StartButtonProps) {
         </Button>
       )}
       {run.isDone && props.doneText && <p role="status">{props.doneText}</p>}
-      {run.error && (
-        <p className="tl-field__error" role="alert">
-          {run.error}
-        </p>
-      )}
+      <FieldError>{run.error}</FieldError>
     </div>
   );
 }

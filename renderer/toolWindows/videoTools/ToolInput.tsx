@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../language';
+import { FieldError } from '../../widgets';
 import { ToolDrop, ToolSource } from '../frame';
 import type { FilePicker } from './usePickedFile';
 
@@ -54,11 +55,7 @@ export function ToolInput(props: ToolInputProps) {
           <small>{hint}</small>
         </button>
       )}
-      {error && (
-        <span className="tl-field__error" role="alert">
-          {error}
-        </span>
-      )}
+      <FieldError>{error}</FieldError>
     </div>
   );
 }

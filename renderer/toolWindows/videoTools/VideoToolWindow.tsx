@@ -1,10 +1,10 @@
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { baseNameOf } from '../../../common/paths';
 import type { VideoQueueItem } from '../../../common/tasks';
 import type { ToolRoute } from '../../../common/toolWindows';
 import { t, useTranslation } from '../../language';
-import { Button } from '../../widgets';
+import { Button, FieldError } from '../../widgets';
 import { ToolWindow } from '../frame';
-import { fileNameOf } from './formats';
 import { SourcePreview } from './SourcePreview';
 import { type ShownResult, shownResult } from './shownResult';
 import { AskForInput, ToolInput, type ToolInputText } from './ToolInput';
@@ -83,11 +83,7 @@ export function VideoToolWindow(props: VideoToolWindowProps) {
               )}
             </Fragment>
           ))}
-          {refused && (
-            <span className="tl-field__error" role="alert">
-              {refused}
-            </span>
-          )}
+          <FieldError>{refused}</FieldError>
           {props.form({ isMain: !result?.url || isUnfinished })}
         </>
       }
@@ -96,7 +92,7 @@ export function VideoToolWindow(props: VideoToolWindowProps) {
           <>
             <h2>{titleOf(result)}</h2>
             <span className="tl-one-line">
-              {result.url && decodeURIComponent(fileNameOf(result.url.split('?')[0]!))}
+              {result.url && decodeURIComponent(baseNameOf(result.url.split('?')[0]!))}
             </span>
           </>
         )

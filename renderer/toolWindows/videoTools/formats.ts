@@ -12,7 +12,3 @@ export function formatTaskTime(milliseconds: number): string {
   const two = (value: number) => String(value).padStart(2, '0');
   return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${two(time.getHours())}:${two(time.getMinutes())}`;
 }
-
-export function fileNameOf(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
-}

@@ -1,4 +1,4 @@
-export { fileNameOf, formatClipDuration } from './formats';
+export { formatClipDuration } from './formats';
 export { ModelLine } from './ModelLine';
 export { usePickedPicture, usePickedSound } from './mediaPickers';
 export { SourceFilmTool } from './SourceFilmTool';

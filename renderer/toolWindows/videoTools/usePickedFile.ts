@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import type { PickedFiles } from '../../../bridge/requests';
 import { messageOf } from '../../../common/errors';
+import { baseNameOf } from '../../../common/paths';
 import { t } from '../../language';
-import { fileNameOf } from './formats';
 
 /** A file that the user gave a tool. */
 export interface PickedFile<Facts> {
@@ -34,7 +34,7 @@ export function usePickedFile<Facts>(kind: FileKind<Facts>) {
 
   async function take(path: string): Promise<void> {
     const turn = ++latest.current;
-    const name = fileNameOf(path);
+    const name = baseNameOf(path);
     setFile({ path, name, url: '' });
     setError('');
     setReading(true);
@@ -87,7 +87,7 @@ export function takeDropped(paths: readonly string[], pickers: readonly FilePick
   for (const path of paths) {
     const picker = pickers.find(({ takes }) => takes(path));
     if (picker) void picker.take(path);
-    else refused = t('tools.window.notTaken', { name: fileNameOf(path) });
+    else refused = t('tools.window.notTaken', { name: baseNameOf(path) });
   }
   return refused;
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useTranslation } from '../../../language';
-import { openExternal } from '../../../stores';
 import { Tabs } from '../../../widgets';
 import { type StockPanelProps, StockSearchPanel } from './StockSearchPanel';
 
@@ -29,23 +28,16 @@ export function PexelsSearchPanel(props: StockPanelProps) {
         />
       }
       noResultsHint={t('assets.pexels.noResultsHint')}
-      attribution={<WebLink address={WEBSITE} text={t('assets.pexels.poweredBy')} />}
-      keyLink={<WebLink address={KEY_PAGE} text={t('common.learnMore')} />}
+      attribution={
+        <a href={WEBSITE} target="_blank" rel="noreferrer">
+          {t('assets.pexels.poweredBy')}
+        </a>
+      }
+      keyLink={
+        <a href={KEY_PAGE} target="_blank" rel="noreferrer">
+          {t('common.learnMore')}
+        </a>
+      }
     />
-  );
-}
-
-/** Opens in the system's browser. */
-function WebLink({ address, text }: { address: string; text: string }) {
-  return (
-    <a
-      href={address}
-      onClick={(event) => {
-        event.preventDefault();
-        void openExternal(address);
-      }}
-    >
-      {text}
-    </a>
   );
 }

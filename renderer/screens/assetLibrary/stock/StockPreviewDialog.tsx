@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import { useTranslation } from '../../../language';
 import { MediaPreviewDialog } from '../../../panels';
 import type { StockMediaResult, StockMediaTab } from '../../../stores';
-import { Button, pexelsAuthor, Steps, type StockImportStatus } from '../../../widgets';
+import { Button, IMPORT_TEXTS, pexelsAuthor, Steps, type StockImportStatus } from '../../../widgets';
 
 interface StockPreviewDialogProps {
   tab: StockMediaTab;
@@ -13,8 +13,6 @@ interface StockPreviewDialogProps {
   onTake: (item: StockMediaResult) => void;
   onClose: () => void;
 }
-
-const TAKE_TEXTS = { idle: 'addToLibrary', downloading: 'importing', done: 'imported', error: 'retry' };
 
 /** One result, large, with those beside it. */
 export function StockPreviewDialog(props: StockPreviewDialogProps) {
@@ -50,7 +48,7 @@ export function StockPreviewDialog(props: StockPreviewDialogProps) {
           />
           <Button tone="primary" disabled={status === 'downloading'} onClick={() => onTake(item)}>
             {status === 'done' && <Check size={16} />}
-            {t(`assets.${service}.${TAKE_TEXTS[status]}`)}
+            {t(`assets.${service}.${IMPORT_TEXTS[status]}`)}
           </Button>
         </footer>
       }

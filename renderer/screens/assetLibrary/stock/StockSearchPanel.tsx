@@ -2,7 +2,7 @@ import { Lock, SearchX } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from '../../../language';
 import { localeOf, type StockMediaTab } from '../../../stores';
-import { Button, EmptyState, Notice, PublishedMedia, SearchField, Spinner } from '../../../widgets';
+import { Button, EmptyState, Notice, PublishedMedia, SearchField, Spinner, Waiting } from '../../../widgets';
 import { StockPreviewDialog } from './StockPreviewDialog';
 import { StockWall } from './StockWall';
 import { useStockFeed } from './useStockFeed';
@@ -74,12 +74,7 @@ export function StockSearchPanel(props: StockSearchPanelProps) {
           </Button>
         </form>
         {failure && <Notice tone="danger">{failure}</Notice>}
-        {!shown && isLoading && (
-          <p className="stock-panel__waiting" role="status">
-            <Spinner />
-            {feedText}
-          </p>
-        )}
+        {!shown && isLoading && <Waiting className="stock-panel__waiting">{feedText}</Waiting>}
         {items.length > 0 && (
           <StockWall key={`${tab}\n${shown?.keyword}`} tab={tab} feed={feed} onPreview={setPreviewed} />
         )}

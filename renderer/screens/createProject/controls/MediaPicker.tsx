@@ -111,7 +111,7 @@ function Thumbnail({ file }: { file: File }) {
   return (
     <span className="create-project-media__file" title={file.name}>
       <Icon size={18} strokeWidth={1.6} />
-      <span>{file.name}</span>
+      <span className="tl-few-lines">{file.name}</span>
     </span>
   );
 }

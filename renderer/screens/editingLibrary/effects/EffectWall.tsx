@@ -1,7 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useContext, useLayoutEffect } from 'react';
 import type { EffectPack } from '../../../../common/compositions';
-import { useWidth } from '../../../panels';
+import { useWidth } from '../../../widgets';
 import { LibrarySlots } from '../LibrarySlots';
 import { EffectCard } from './EffectCard';
 

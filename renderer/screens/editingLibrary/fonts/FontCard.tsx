@@ -43,7 +43,7 @@ export const FontCard = memo(function FontCard({ entry }: { entry: FontCatalogEn
   }
 
   return (
-    <li className="font-card" data-absent={!isHere || undefined}>
+    <li className="font-card tl-card" data-absent={!isHere || undefined}>
       <p className="font-card__sample" style={isHere ? { fontFamily: sampleFamily(entry) } : undefined}>
         {t('settings.fonts.previewSample')}
       </p>

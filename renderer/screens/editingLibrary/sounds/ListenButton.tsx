@@ -1,4 +1,5 @@
 import { Play, Square } from 'lucide-react';
+import { IconButton } from '../../../widgets';
 
 interface ListenButtonProps {
   label: string;
@@ -7,18 +8,11 @@ interface ListenButtonProps {
   onClick: () => void;
 }
 
-/** Hundreds stand on a page, so their names come from the browser and not from a tooltip each. */
-export function ListenButton({ label, isPlaying, ...rest }: ListenButtonProps) {
+export function ListenButton({ isPlaying, ...rest }: ListenButtonProps) {
   return (
-    <button
-      type="button"
-      className="tl-button tl-button--quiet tl-button--icon"
-      aria-label={label}
-      title={label}
-      {...rest}
-    >
+    <IconButton isOneOfMany {...rest}>
       {isPlaying ? <Square size={16} /> : <Play size={16} />}
-    </button>
+    </IconButton>
   );
 }
 

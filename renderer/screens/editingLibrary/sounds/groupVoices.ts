@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../common/lists';
 import type { TtsVoice } from '../../../../common/settings';
 
 const byChinese = new Intl.Collator('zh').compare;
@@ -9,11 +10,7 @@ export interface VoiceGroup {
 
 /** By category, in the order in which they come; `unnamed` is what those without one are called. */
 export function groupVoices(voices: readonly TtsVoice[], unnamed: string): VoiceGroup[] {
-  const groups = new Map<string, TtsVoice[]>();
-  for (const voice of voices) {
-    const label = voice.category?.trim() || unnamed;
-    groups.set(label, [...(groups.get(label) ?? []), voice]);
-  }
+  const groups = groupBy(voices, ({ category }) => category?.trim() || unnamed);
   return [...groups].map(([label, members]) => ({ label, voices: members }));
 }
 

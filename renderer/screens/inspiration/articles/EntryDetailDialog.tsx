@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { explainFeedError, type InspirationEntry } from '../../../../common/feeds';
 import { useTranslation } from '../../../language';
 import { dataOf, localeOf, useLoaded } from '../../../stores';
-import { Button, Dialog, Notice, Spinner } from '../../../widgets';
+import { Button, Dialog, Notice, Waiting } from '../../../widgets';
 import { cleanArticle, looksLikeHtml } from './cleanArticle';
 import { FeedSign } from './FeedSign';
 import '../reading.css';
@@ -58,10 +58,7 @@ export function EntryDetailDialog({ entry, onClose, onOpenUrl }: EntryDetailDial
         <h2 className="reading-title">{shown.title}</h2>
         <p className="reading-facts">{facts.join(' · ')}</p>
         {loaded.state === 'loading' ? (
-          <p className="article-dialog__wait" role="status">
-            <Spinner />
-            {t('common.loading')}
-          </p>
+          <Waiting className="article-dialog__wait">{t('common.loading')}</Waiting>
         ) : (
           <>
             {loaded.state === 'failed' && <Notice tone="danger">{explainFailure(loaded.error, t)}</Notice>}

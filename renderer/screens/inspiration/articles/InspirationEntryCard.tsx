@@ -2,7 +2,7 @@ import { ExternalLink, Star } from 'lucide-react';
 import { memo } from 'react';
 import type { InspirationEntry } from '../../../../common/feeds';
 import { t, useTranslation } from '../../../language';
-import { Badge, Button, Thumbnail } from '../../../widgets';
+import { Badge, Button, IconButton, Thumbnail } from '../../../widgets';
 import { formatEntryAge, gistOf } from './entryTexts';
 import { FeedSign } from './FeedSign';
 
@@ -32,7 +32,7 @@ export const InspirationEntryCard = memo(function InspirationEntryCard({
   useTranslation();
   const { summary, picture } = gistOf(entry);
   return (
-    <article className="entry-card" data-read={isRead || undefined} data-ad={isAd || undefined}>
+    <article className="entry-card tl-card" data-read={isRead || undefined} data-ad={isAd || undefined}>
       <div className="entry-card__picture">{picture && <Thumbnail url={picture} width={width} />}</div>
       <div className="entry-card__text">
         <div className="entry-card__source">
@@ -43,8 +43,8 @@ export const InspirationEntryCard = memo(function InspirationEntryCard({
           <b aria-hidden>{t('inspiration.viewFullText')}</b>
         </div>
         <div className="entry-card__words">
-          <h3>{entry.title}</h3>
-          {summary && <p>{summary}</p>}
+          <h3 className="tl-few-lines">{entry.title}</h3>
+          {summary && <p className="tl-few-lines">{summary}</p>}
         </div>
         <OpenEntry {...props} />
         <Presses {...props} />
@@ -107,7 +107,6 @@ function OpenEntry({ entry, isStop, actions }: EntryProps) {
   );
 }
 
-/** Their tooltips are the browser's own: there are many of them, and they come and go while the list scrolls. */
 function Presses({ entry, isStop, actions }: EntryProps) {
   const tabIndex = isStop ? 0 : -1;
   const star = t(entry.starred ? 'inspiration.removeBookmark' : 'inspiration.addBookmark');
@@ -117,27 +116,23 @@ function Presses({ entry, isStop, actions }: EntryProps) {
       <Button tabIndex={tabIndex} onClick={() => actions.onCreateProject(entry)}>
         {t('inspiration.createProject')}
       </Button>
-      <Button
-        tone="quiet"
-        className="tl-button--icon"
+      <IconButton
+        isOneOfMany
+        label={star}
         tabIndex={tabIndex}
-        title={star}
-        aria-label={star}
         aria-pressed={entry.starred}
         onClick={() => actions.onToggleBookmark(entry.id)}
       >
         <Star size={16} />
-      </Button>
-      <Button
-        tone="quiet"
-        className="tl-button--icon"
+      </IconButton>
+      <IconButton
+        isOneOfMany
+        label={original}
         tabIndex={tabIndex}
-        title={original}
-        aria-label={original}
         onClick={() => actions.onOpenUrl(entry.url)}
       >
         <ExternalLink size={16} />
-      </Button>
+      </IconButton>
     </div>
   );
 }

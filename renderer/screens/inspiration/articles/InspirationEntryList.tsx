@@ -68,18 +68,17 @@ export function InspirationEntryList(props: ListProps) {
       />
     );
   }
-  const [title, text] =
+  const text =
     !showAds && filteredCount > 0
-      ? [t('inspiration.noEntries'), t('inspiration.adFilter.emptyFiltered', { count: filteredCount })]
-      : backfillCapped
-        ? [t('inspiration.noEntries'), t('inspiration.adFilter.backfillCapped')]
-        : [t('inspiration.noEntries'), t('inspiration.noEntriesDesc')];
-  return <EmptyState icon={<Inbox />} title={title} text={text} />;
+      ? t('inspiration.adFilter.emptyFiltered', { count: filteredCount })
+      : t(backfillCapped ? 'inspiration.adFilter.backfillCapped' : 'inspiration.noEntriesDesc');
+  return <EmptyState icon={<Inbox />} title={t('inspiration.noEntries')} text={text} />;
 }
 
 /** In the shape of what comes. */
 function Waiting({ viewMode, label }: { viewMode: ListProps['viewMode']; label: string }) {
-  const shape = viewMode === 'grid' ? 'entry-card entry-card--waiting' : 'entry-row entry-row--waiting';
+  const shape =
+    viewMode === 'grid' ? 'entry-card entry-card--waiting tl-card' : 'entry-row entry-row--waiting';
   return (
     <div className={viewMode === 'grid' ? 'entry-waiting-grid' : undefined} role="status" aria-label={label}>
       {Array.from({ length: 5 }, (_, at) => (

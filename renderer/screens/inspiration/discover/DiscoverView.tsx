@@ -74,12 +74,12 @@ export function DiscoverView({ categories, feeds: subscribed, isSignedOut, onFee
         )}
         <ul className="discover-grid">
           {visible.map((feed) => (
-            <li key={feed.url} className="discover-card">
+            <li key={feed.url} className="discover-card tl-card">
               <FeedIcon feed={feed} />
               <h3 className="tl-one-line" title={feed.title}>
                 {feed.title}
               </h3>
-              <p className="discover-card__text" title={feed.description}>
+              <p className="discover-card__text tl-few-lines" title={feed.description}>
                 {feed.description}
               </p>
               <footer>

@@ -1,7 +1,7 @@
 import { explainFeedError } from '../../../../common/feeds';
 import { useTranslation } from '../../../language';
 import { dataOf, openExternal, useLoaded } from '../../../stores';
-import { Dialog, Spinner } from '../../../widgets';
+import { Dialog, Waiting } from '../../../widgets';
 import { formatPreviewAge, stripHtmlAndTruncate } from '../articles/entryTexts';
 
 const ENTRIES = 20;
@@ -20,10 +20,7 @@ export function FeedPreviewDialog(props: { feedUrl: string; feedTitle: string; o
   return (
     <Dialog title={feedTitle} subtitle={feedUrl} width={640} onClose={onClose}>
       {loaded.state === 'loading' && (
-        <p className="discover-wait" role="status">
-          <Spinner />
-          {t('inspiration.discover.previewLoading')}
-        </p>
+        <Waiting className="discover-wait">{t('inspiration.discover.previewLoading')}</Waiting>
       )}
       {loaded.state === 'failed' && (
         <p className="discover-wait" role="alert">

@@ -30,7 +30,12 @@ export function AgentConfigSection() {
       <ul className="agent-grid">
         {AGENT_DEFINITIONS.map((agent) => (
           <li key={agent.id}>
-            <button type="button" className="agent-card" title={agent.id} onClick={() => setOpenAgent(agent)}>
+            <button
+              type="button"
+              className="agent-card tl-card"
+              title={agent.id}
+              onClick={() => setOpenAgent(agent)}
+            >
               <AgentPersonaThumb agentId={agent.id} />
               <span className="agent-card__name">{nameOf(agent)}</span>
               {ownInstructionsOf(settings?.agentConfigs, agent.id) && (

@@ -1,4 +1,5 @@
-import { FilmPieces, useJointDrag, useWidth } from '../../../panels';
+import { FilmPieces, useJointDrag } from '../../../panels';
+import { useWidth } from '../../../widgets';
 import type { PlannedSegment } from './planSubmission';
 
 interface SegmentTimelineProps {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { ipcFail } from '../../../../bridge';
 import type { SegmentBatchRecord } from '../../../../bridge/requests/videos';
 import { messageOf } from '../../../../common/errors';
 import {
@@ -36,7 +37,7 @@ export function useSegmentBatch(tasks: readonly VideoQueueItem[], autoMerge: boo
     setMerging({ batchId });
     const answer = await appBridge.videoSegment
       .concat({ batchId, projectId, toolKind: info.toolKind })
-      .catch((error) => ({ success: false as const, error: messageOf(error) }));
+      .catch((error) => ipcFail(messageOf(error)));
     if (answer.success) setJoined(await readRecord(batchId));
     setMerging(
       answer.success ? undefined : { batchId, error: answer.error || t('tools.videoSegment.mergeFailed') },
@@ -67,8 +68,6 @@ export function useSegmentBatch(tasks: readonly VideoQueueItem[], autoMerge: boo
     merge,
   };
 }
-
-export type SegmentBatch = ReturnType<typeof useSegmentBatch>;
 
 async function readRecord(batchId: string) {
   const answer = await appBridge.videoSegment.getBatchMerge({ batchId }).catch(() => undefined);

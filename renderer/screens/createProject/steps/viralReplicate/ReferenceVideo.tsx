@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { baseNameOf } from '../../../../../common/paths';
 import { formatMinutesSeconds } from '../../../../../common/text';
 import { useVideoVudeziToolStore } from '../../../../stores';
 import { UnifiedVideoPlayer } from '../../../../widgets';
@@ -8,7 +9,7 @@ export function ReferenceVideo({ path, children }: { path: string; children: Rea
   const film = useVideoVudeziToolStore();
   // The brief of a film that is gone can be used all the same.
   const isLoaded = film.videoPath === path;
-  const name = path.split(/[\\/]/).at(-1) ?? path;
+  const name = baseNameOf(path);
   const url = isLoaded && film.getVideoUrl();
   const { width = 16, height = 9, duration } = (isLoaded && film.videoInfo) || {};
   return (
