@@ -19,6 +19,7 @@ import {
   keepFocus,
   keepTypedSteps,
   RootRouter,
+  walkRegions,
 } from './shell';
 import { fetchLaterParts, Toasts, Tooltips } from './widgets';
 
@@ -35,6 +36,7 @@ followVisualSpec();
 followWebMedia();
 followInputDevice();
 keepFocus();
+walkRegions();
 keepTypedSteps();
 bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
 

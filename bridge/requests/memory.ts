@@ -24,6 +24,8 @@ export interface MemoryThreadEntry {
 export interface StageThreadEntry extends MemoryThreadEntry {
   stageId?: string;
   stageLabel?: string;
+  /** Of a project that is not in the present folder: no list of projects has it. */
+  projectTopic?: string;
 }
 
 export interface ChatSessionEntry {
@@ -141,7 +143,7 @@ export interface MemoryRequests {
   };
   'memory:getTableStats': { ask: undefined; answer: IpcResult<TableCount[]> };
   'memory:getObservationalMemory': { ask: undefined; answer: IpcResult<ObservationalMemoryStatus> };
-  'memory:getMessages': { ask: { threadId: string }; answer: IpcResult<ThreadMessage[]> };
+  'memory:getMessages': { ask: { threadId: string; offset?: number }; answer: IpcResult<ThreadMessage[]> };
   'memory:getTableRows': {
     ask: { tableName: string; offset: number; limit: number };
     answer: IpcResult<TableRows>;

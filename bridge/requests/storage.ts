@@ -55,6 +55,7 @@ export interface WorkflowSnapshotStats {
   /** Those older than 30 days. */
   staleCount: number;
   staleBytes: number;
+  /** By the snapshots that belong to a project: the others count above. */
   topWorkflows: { workflowName: string; count: number; sizeBytes: number }[];
   topProjects: { projectId: string; count: number; sizeBytes: number }[];
   hasSnapshots: boolean;

@@ -21,6 +21,7 @@ test.each<[Partial<SeriesCharacter>, object]>([
   [{ name: '（无名）' }, { name: 'char-hero', identity: '无名' }],
   [{ name: '安', gender: '男性', identity: '女主' }, { gender: 'male' }],
   [{ name: '安', gender: '?', identity: '少女' }, { gender: 'female' }],
+  [{ name: '安', gender: '女' }, { gender: 'female' }],
   [
     { name: '女主安（少年）', identity: ' 店主 ' },
     { gender: 'male', identity: '店主' },

@@ -103,7 +103,13 @@ function textOf(value: unknown): string | undefined {
 export function completeLocation(stored: SeriesLocation): SeriesLocation {
   const { id, name, timeVariants } = stored;
   const written: unknown[] = Array.isArray(timeVariants) ? timeVariants : [];
-  const variants = written.flatMap((variant) => completeTimeVariant(variant) ?? []);
+  const variants: LocationTimeVariant[] = [];
+  for (const variant of written.flatMap((one) => completeTimeVariant(one) ?? [])) {
+    let { id } = variant;
+    // Each has a picture of its own, which is known by the id.
+    for (let count = 2; variants.some((other) => other.id === id); count++) id = `${variant.id}-${count}`;
+    variants.push({ ...variant, id });
+  }
   return {
     ...stored,
     name: textOf(name)?.trim() || String(id),

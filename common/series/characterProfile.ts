@@ -42,7 +42,9 @@ function parseCharacterNameLabel(label: string): Pick<CharacterProfile, 'name' |
 
 function normalizeCharacterGender(gender: string | undefined): Gender | undefined {
   if (gender === 'male' || gender === 'female') return gender;
-  return inferGenderFromText(gender ?? '');
+  // Alone, these signs are in no doubt; in other texts they also stand for people around.
+  const alone = { 男: 'male', 女: 'female' } as const;
+  return alone[gender?.trim() as keyof typeof alone] ?? inferGenderFromText(gender ?? '');
 }
 
 function inferGenderFromText(text: string): Gender | undefined {

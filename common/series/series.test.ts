@@ -133,7 +133,7 @@ test('episodes that an agent has written can be shown, and sound ones stay as th
 test('a location that an agent wrote loosely can be shown', () => {
   const loose = {
     id: 'loc-pier',
-    timeVariants: [{ id: 'night' }, '清晨/雾', 7, { label: '雨' }, {}],
+    timeVariants: [{ id: 'night' }, '清晨/雾', 7, { label: '雨' }, {}, { id: 'night', label: '深夜' }],
   } as never;
   const missing = { anchorStatus: 'missing' };
   expect(completeLocation(loose)).toMatchObject({
@@ -143,6 +143,7 @@ test('a location that an agent wrote loosely can be shown', () => {
       { id: '清晨-雾', label: '清晨/雾', ...missing },
       { id: '7', label: '7', ...missing },
       { id: '雨', label: '雨', ...missing },
+      { id: 'night-2', label: '深夜', ...missing },
     ],
   });
   for (const timeVariants of [undefined, [], { day: '白天' }]) {

@@ -29,9 +29,13 @@ export function agentConfigOf(configs: AgentConfigs | undefined, agentId: string
   return configs?.[agentId] ?? configs?.[OLDER_IDS[agentId] ?? agentId];
 }
 
-/** The user's own instructions for an agent. Somebody may have typed anything into the file. */
+/**
+ * The user's own instructions for an agent. Somebody may have typed anything into the file, and an emptied editor still
+ * has a line: blanks tell an agent nothing.
+ */
 export function ownInstructionsOf(configs: AgentConfigs | undefined, agentId: string): string | undefined {
-  return hasFixedInstructions(agentId) ? undefined : textOf(agentConfigOf(configs, agentId)?.instructions);
+  const own = textOf(agentConfigOf(configs, agentId)?.instructions);
+  return own?.trim() && !hasFixedInstructions(agentId) ? own : undefined;
 }
 
 /** The settings of all agents with those of one changed, or taken out altogether; nothing when none are left. */

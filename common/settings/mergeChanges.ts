@@ -12,9 +12,11 @@ export function mergeChanges<T extends object>(current: T, base: object, edited:
   const [before, after] = [base as Fields, edited as Fields];
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
     if (isSame(before[key], after[key])) continue;
+    // Two may each have begun the same record.
+    const known = before[key] ?? {};
     if (after[key] === undefined) delete merged[key];
-    else if (isPlainObject(before[key]) && isPlainObject(after[key]) && isPlainObject(merged[key])) {
-      merged[key] = mergeChanges(merged[key], before[key], after[key]);
+    else if (isPlainObject(known) && isPlainObject(after[key]) && isPlainObject(merged[key])) {
+      merged[key] = mergeChanges(merged[key], known, after[key]);
     } else merged[key] = after[key];
   }
   return merged as T;

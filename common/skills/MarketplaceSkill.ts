@@ -6,13 +6,13 @@ export type SkillPackageType = 'single' | 'bundle';
 /** A skill of the hosted registry, as windows list it. Texts are as somebody published them. */
 export interface MarketplaceSkill extends CapabilityLook {
   description: string;
-  version?: string | null;
-  author?: string | null;
-  category?: string | null;
-  minAppVersion?: string | null;
+  version?: string;
+  author?: string;
+  category?: string;
+  minAppVersion?: string;
   published: boolean;
-  updated_at?: string | null;
-  zip_url?: string | null;
+  updated_at?: string;
+  zip_url?: string;
   package_type: SkillPackageType;
   /** Skills of a bundle. */
   child_skill_count: number;

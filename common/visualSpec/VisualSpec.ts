@@ -45,6 +45,12 @@ export type VisualSpec = z.infer<typeof visualSpecSchema>;
 export const VISUAL_SPEC_PATCH_KEYS = ['aspectRatio', 'style', 'promptAnchor', 'notes'] as const;
 export type VisualSpecPatch = Partial<Pick<VisualSpec, (typeof VISUAL_SPEC_PATCH_KEYS)[number]>>;
 
-export function parseVisualSpec(value: unknown): VisualSpec {
-  return visualSpecSchema.parse(value);
+/** Fails with what people can read: pages show it. */
+export function parseVisualSpec(
+  value: unknown,
+  schema: z.ZodType<VisualSpec> = visualSpecSchema,
+): VisualSpec {
+  const { data, error } = schema.safeParse(value);
+  if (error) throw new Error(z.prettifyError(error));
+  return data;
 }

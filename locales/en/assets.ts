@@ -71,6 +71,18 @@ export default {
       apiKeyHint: 'Ask an admin to configure a Giphy API key in Supabase.',
       previewAria: 'GIF preview',
     },
+    // What the services of stock media answer.
+    stockFailures: {
+      pexelsKeyMissing: 'There is no Pexels API key. Add one in the settings.',
+      pexelsKeyRefused: 'The Pexels API key is not valid. Check it in the settings.',
+      giphyKeyMissing: 'There is no Giphy API key.',
+      giphyKeyRefused: 'The Giphy API key is not valid.',
+      tooOften: 'Too many searches. Try again later',
+      tooOftenUntil: 'Too many searches. Try again later (the limit is lifted: {{time}})',
+      later: 'soon',
+      failed: 'The {{service}} API refused the request ({{status}}): {{reason}}',
+      notDownloaded: 'Download failed (HTTP {{status}})',
+    },
     sfx: {
       label: 'SFX',
       searchPlaceholder: 'Search sound effects...',
@@ -144,6 +156,7 @@ export default {
     nextAsset: 'Next asset',
     dismissError: 'Dismiss error',
     keep: 'Keep the old',
+    others: '{{count}} more',
     inSeries: 'Added to the assets of the series, where every episode finds it.',
     selectAsset: 'Select an asset',
     selectAssetDesc: 'Choose an asset in the list to preview it.',

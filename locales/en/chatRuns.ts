@@ -16,6 +16,7 @@ export default {
     nothingWritten: 'No file was written.',
     notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
     notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',
+    notCutIn: 'The film is as it was, and these are not in it yet: {{names}}. Press “Start editing” again.',
     nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:

@@ -49,6 +49,7 @@ export default {
       'No access to .tessaloom/memory.db in the home folder. Check its permissions, whether the disk is read-only, and whether another program uses it ({{message}})',
     unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
     late: 'The service did not answer in time. Try again later ({{message}})',
+    down: 'The service is out of order at the moment. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',

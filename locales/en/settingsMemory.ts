@@ -87,6 +87,7 @@ export default {
         readsOnly: 'Only SELECT and PRAGMA statements are allowed (readonly mode)',
         cut: '… ({{count}} more chars)',
         readonly: 'readonly',
+        timedOut: 'The query was ended after {{seconds}} seconds. Narrow it down.',
         run: 'Run',
       },
       spans: {

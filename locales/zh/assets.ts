@@ -71,6 +71,18 @@ export default {
       apiKeyHint: '请联系管理员在 Supabase 配置 Giphy API Key。',
       previewAria: 'GIF 预览',
     },
+    // What the services of stock media answer.
+    stockFailures: {
+      pexelsKeyMissing: 'Pexels API Key 未配置。请在设置中添加。',
+      pexelsKeyRefused: 'Pexels API Key 无效。请在设置中检查。',
+      giphyKeyMissing: 'Giphy API Key 未配置。',
+      giphyKeyRefused: 'Giphy API Key 无效。',
+      tooOften: '搜索过于频繁，请稍后再试',
+      tooOftenUntil: '搜索过于频繁，请稍后再试（配额将在 {{time}} 恢复）',
+      later: '稍后',
+      failed: '{{service}} API 请求失败 ({{status}}): {{reason}}',
+      notDownloaded: '下载失败 (HTTP {{status}})',
+    },
     sfx: {
       label: '音效',
       searchPlaceholder: '搜索音效...',
@@ -143,6 +155,7 @@ export default {
     nextAsset: '下一个素材',
     dismissError: '关闭错误提示',
     keep: '保留原文件',
+    others: '另外 {{count}} 个',
     inSeries: '已放进全剧的素材，每一集都能用。',
     selectAsset: '选择素材',
     selectAssetDesc: '在列表中选择一个素材进行预览。',

@@ -14,6 +14,7 @@ export default {
     nothingWritten: '没有写出文件。',
     notOrdered: '没有下单，可以在“资产节点图已生成”卡片上补齐',
     notCut: '剪辑师没有剪出影片，页面还是空白模板。请再点一次“开始剪辑”。',
+    notCutIn: '影片没有变化，这些新内容还没有剪进去：{{names}}。请再点一次“开始剪辑”。',
     nothingEdited: '剪辑师没有改动影片。请具体说明要改哪里。',
     workflowCanceled: '工作流已取消。',
     nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',

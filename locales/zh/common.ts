@@ -49,6 +49,7 @@ export default {
       '无法读写用户目录下的 .tessaloom/memory.db，请检查权限、磁盘是否只读，以及是否被其他程序占用（{{message}}）',
     unreachable: '连接不上服务，请检查网络后重试（{{message}}）',
     late: '服务没有及时回应，请稍后重试（{{message}}）',
+    down: '服务暂时出了故障，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',

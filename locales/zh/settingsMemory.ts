@@ -85,6 +85,7 @@ export default {
         readsOnly: '这里只能读取：语句要以 SELECT 或 PRAGMA 开头',
         cut: '…（还有 {{count}} 个字符）',
         readonly: '只读',
+        timedOut: '查询运行了 {{seconds}} 秒，已被结束。请缩小范围。',
         run: '运行',
       },
       spans: {

@@ -105,7 +105,7 @@ test('damaged settings of an agent do not count, and those of older versions sti
   await setAgents({
     researcher: null,
     'viral-writer': { model: 5, instructions: ['a'] },
-    'prompt-master': { model: ' ' },
+    'prompt-master': { model: ' ', instructions: '\n' },
     zeravurarus: { instructions: 'Cut.', enabled: false },
   });
   for (const id of ['researcher', 'viral-writer', 'prompt-master']) {

@@ -82,8 +82,8 @@ function readEntry(entry: string, assetType: string): AssetEntry {
 
 /** It may go on over several lines, up to the next field. */
 function readPrompt(entry: string): string {
-  const [, text = ''] =
-    /^[^\S\n]*-[^\S\n]*prompt:([\s\S]*?)(?=^[^\S\n]*-[^\S\n]*\w+:|^#|(?![\s\S]))/m.exec(entry) ?? [];
+  const [, , text = ''] =
+    /^[^\S\n]*([-*+])[^\S\n]*prompt:([\s\S]*?)(?=^[^\S\n]*\1[^\S\n]*\w+:|^#|(?![\s\S]))/m.exec(entry) ?? [];
   return text
     .trim()
     .replace(/^["']|["']$/g, '')
@@ -115,11 +115,11 @@ function readShotTable(text: string): Map<string, string> {
 function cellsOf(row: string): string[] {
   return row
     .replace(/^\||\|$/g, '')
-    .split('|')
-    .map((cell) => cell.trim());
+    .split(/(?<!\\)\|/)
+    .map((cell) => cell.replaceAll('\\|', '|').trim());
 }
 
-/** The value of a line "- key: value". */
+/** The value of a line "- key: value"; where two lists meet, an editor marks one of them with stars. */
 function fieldOf(entry: string, key: string): string | undefined {
-  return new RegExp(`^[^\\S\\n]*-[^\\S\\n]*${key}:(.*)$`, 'm').exec(entry)?.[1]?.trim();
+  return new RegExp(`^[^\\S\\n]*[-*+][^\\S\\n]*${key}:(.*)$`, 'm').exec(entry)?.[1]?.trim();
 }

@@ -7,7 +7,7 @@ import {
   replaceMediaAddresses,
 } from '../../common/canvas';
 import { OssService, supabaseAuthService } from '../account';
-import { type HostedAnswer, hostedFailure, type TableQuery } from '../remote';
+import { type HostedAnswer, hostedFailure, NonsenseAnswer, type TableQuery } from '../remote';
 
 interface ShareRow {
   id: string;
@@ -88,7 +88,11 @@ export class CanvasShareService {
         async (address) => [address, await this.storage.signUrl(address.slice('oss://'.length))] as const,
       ),
     );
-    return { summary: summary!, ...readOpenCanvas(replaceMediaAddresses(text, 'oss', new Map(signed))) };
+    try {
+      return { summary: summary!, ...readOpenCanvas(replaceMediaAddresses(text, 'oss', new Map(signed))) };
+    } catch (cause) {
+      throw new NonsenseAnswer('The shared canvas cannot be read', { cause });
+    }
   }
 
   private read(query: TableQuery): Promise<HostedAnswer<ShareRow[]>> {

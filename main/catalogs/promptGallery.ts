@@ -83,7 +83,7 @@ export async function searchPromptGallery(
   const { page, pageSize } = readPage(wanted);
   const text = wanted.query?.trim();
   if (!text) return toPagedList([], 0, page, pageSize);
-  const answer = await gallery.call<PromptRow[]>('search_prompts', {
+  const answer = await gallery.call<PromptRow>('search_prompts', {
     search_text: text,
     lang_filter: 'all',
     page_limit: pageSize,

@@ -9,6 +9,7 @@ import { getSettings, updateSettings } from '../settings';
 import { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 import { listProjects, listThreads } from './inspector/projectThreads';
 import type { MemoryReadOps } from './inspector/runMemoryDbRead';
+import { runQuery } from './inspector/runQuery';
 import { deleteSpans } from './inspector/spans/cleanupSpans';
 import { readableProjectsDir } from './storage/readableProjectsDir';
 import { registerStorageHandlers, type StorageServices } from './storage/registerStorageHandlers';
@@ -64,7 +65,9 @@ function registerThreadHandlers(): void {
     }),
   );
   // These two show an empty list for a failure.
-  registerIpcHandler(channels.listAllThreads, (all) => read('listAllThreads')(all).catch(() => ipcOk([])));
+  registerIpcHandler(channels.listAllThreads, () =>
+    read('listAllThreads')({ projectsDir: getProjectsDir() }).catch(() => ipcOk([])),
+  );
   registerIpcHandler(channels.getMessages, (thread) => read('getMessages')(thread).catch(() => ipcOk([])));
 }
 
@@ -82,7 +85,7 @@ function registerDatabaseHandlers(): void {
   );
   registerIpcHandler(
     channels.executeQuery,
-    answer('Query execution failed', ({ sql }) => read('executeQuery')({ sql, language: mainLanguage() })),
+    answer('Query execution failed', async ({ sql }) => ipcOk(await runQuery(sql))),
   );
   registerIpcHandler(
     channels.getObservationalMemory,

@@ -12,8 +12,8 @@ export { registerAssetProtocol, registerProjectFileProtocol } from './assets/reg
 export {
   deleteAllTalkPictures,
   deleteTalkPictures,
-  isPictureType,
   keepTalkPicture,
+  pictureTypeOf,
   talkPicturesIn,
 } from './assets/talkPictures';
 export { deleteProjectRows } from './changeProject';
@@ -100,3 +100,4 @@ export {
   writeSeriesBible,
 } from './workspace/seriesWorkspace';
 export type { WorkspaceFiles } from './workspace/WorkspaceFiles';
+export { withMadeMedia } from './workspace/withMadeMedia';

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { normalizeCharacter, type SeriesCharacter } from '../../common/series';
 import { ask, dataOf } from '../../tests/askAsWindow';
-import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
+import { type Doubles, gate, picture, startDoubles, tone } from '../../tests/doubles';
 import { plainWorkspaceFiles } from '../../tests/projects';
 import { registerImageTasks } from '../generation';
 import { openMemoryDatabase } from '../memory';
 import { getProjectDir, readSeriesCharacter, readSeriesLocation } from '../projects';
-import { taskQueueService } from '../tasks';
+import { registerMediaTaskHandlers, taskQueueService } from '../tasks';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
@@ -23,6 +23,7 @@ beforeAll(async () => {
   doubles.useHere();
   registerImageTasks();
   registerSeriesHandlers({ files: plainWorkspaceFiles });
+  registerMediaTaskHandlers();
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
   ({ id: projectId } = await makeShortDrama(1));
   drama = filesOf(projectId);
@@ -169,6 +170,10 @@ test('what agents wrote under another file name, or without its lists, is drawn 
   }, 10_000);
   expect(drama.has('characters/char-wen.json')).toBe(false);
   expect((await addCharacter('char-wen', '温')).id).toBe('char-wen-2');
+  drama.write('characters/char-wen-2-old.json', { id: 'char-wen-2', name: '温' });
+  const { characters } = await dataOf(ask('series:listCharacters', { projectId }));
+  const ids = characters.map(({ id }) => id).filter((id) => id.includes('wen'));
+  expect(ids.sort()).toEqual(['char-wen', 'char-wen-2', 'char-wen-2-old']);
   const gone = { ...order, characterId: 'char-gone' };
   expect(await ask('series:generateCharacterAnchor', gone)).toMatchObject({ error: 'castMemberNotFound' });
 });
@@ -198,6 +203,37 @@ test('a picture is paid for once: pressed twice, or again after its download bro
   await vi.waitFor(async () => expect(await state()).toBe('ready'), 10_000);
   gateway.disturb = () => undefined;
   expect(orders() - before).toBe(1);
+}, 40_000);
+
+test('a picture tried again from the list of tasks is on its way, and never beside another order', async () => {
+  await addCharacter('char-again', '再');
+  const { gateway } = doubles;
+  const makers = { ...gateway.makers };
+  let held = gate();
+  gateway.makers.picture = async (...ask) => {
+    await held.opened;
+    return makers.picture(...ask);
+  };
+  const order = { projectId, characterId: 'char-again', model: 'image-1' };
+  const isNow = (state: string) =>
+    vi.waitFor(
+      async () => expect((await readSeriesCharacter(projectId, 'char-again')).anchorStatus).toBe(state),
+      10_000,
+    );
+  gateway.answer({ path: '/v1/images/generations' }, { status: 400, json: {} });
+  const first = await ask('series:generateCharacterAnchor', { ...order, prompt: 'first' });
+  const retry = () => ask('mediaTask:retry', { taskId: first.success ? first.taskId : '' });
+  await isNow('failed');
+  await ask('series:generateCharacterAnchor', { ...order, prompt: 'second' });
+  expect(await retry()).toEqual({ success: false, error: '这张锚点图正在生成中' });
+  held.open();
+  await isNow('ready');
+  held = gate();
+  expect(await retry()).toMatchObject({ success: true });
+  await isNow('generating');
+  held.open();
+  await isNow('ready');
+  gateway.makers = makers;
 }, 40_000);
 
 test('a picture whose task is gone does not stay on its way for ever', async () => {

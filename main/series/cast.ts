@@ -86,7 +86,9 @@ async function readJsonFilesInDir<Member>(
     try {
       const record: unknown = parseJson(await readFile(join(folder, name), 'utf8'));
       if (!isPlainObject(record)) throw new Error('no record');
-      return toMember(record);
+      // Agents keep a copy of a card: it goes by the name of its file, or the two could not be told apart.
+      const isCopy = name !== `${record.id}.json` && names.includes(`${record.id}.json`);
+      return toMember(isCopy ? { ...record, id: basename(name, '.json') } : record);
     } catch (error) {
       throw new Error(`${basename(folder)}/${name}: ${messageOf(error)}`);
     }

@@ -94,14 +94,24 @@ test('an editor changes only what it edited, whatever was written since it read 
     ...current,
     activePersonaId: 'p1',
     newApi: { ...current.newApi, videoModel: 'ltx2.3' },
+    agentConfigs: { researcher: { instructions: 'Ask twice.' } },
   }));
-  const edited = { ...base, theme: 'dark' as const, newApi: { ...base.newApi, chatModel: 'm1' } };
+  const edited = {
+    ...base,
+    theme: 'dark' as const,
+    newApi: { ...base.newApi, chatModel: 'm1' },
+    agentConfigs: { 'viral-writer': { instructions: 'Be brief.' } },
+  };
   delete edited.inspirationAdFilter;
   await saveSettings(edited, base);
   expect(stored()).toMatchObject({
     theme: 'dark',
     activePersonaId: 'p1',
     newApi: { chatModel: 'm1', videoModel: 'ltx2.3' },
+    agentConfigs: {
+      researcher: { instructions: 'Ask twice.' },
+      'viral-writer': { instructions: 'Be brief.' },
+    },
   });
   expect(stored()).not.toHaveProperty('inspirationAdFilter');
 });

@@ -1,6 +1,9 @@
+import { z } from 'zod';
 import type { GiphyGif, GiphySearchResult } from '../../common/stock';
 import { request, serviceConfig } from '../remote';
+import { translateMain } from '../requests';
 import { downloadToAssets } from './downloadToAssets';
+import { figure, readAnswer, resultsOf, words } from './readAnswer';
 
 const ANSWER_MS = 10_000;
 const MOST_PER_PAGE = 50;
@@ -11,19 +14,22 @@ interface PageWish {
   rating?: string;
 }
 
-interface Rendition {
-  url: string;
-  /** Numbers as texts. */
-  width: string;
-  height: string;
-}
-
-interface GifData {
-  id: string;
-  title: string;
-  url: string;
-  images: { fixed_height?: Rendition; downsized?: Rendition; original: Rendition };
-}
+// What the service sends; other fields are not read.
+const renditionSchema = z.object({ url: z.string(), width: figure, height: figure });
+const gifSchema = z.object({
+  id: z.string(),
+  title: words,
+  url: words,
+  images: z.object({
+    fixed_height: renditionSchema.optional().catch(undefined),
+    downsized: renditionSchema.optional().catch(undefined),
+    original: renditionSchema,
+  }),
+});
+const pageSchema = z.object({
+  data: resultsOf(gifSchema),
+  pagination: z.object({ total_count: figure }),
+});
 
 /** Animated GIFs. Every caller sets the pool's key before it asks. */
 export class GiphyService {
@@ -34,7 +40,7 @@ export class GiphyService {
   }
 
   getApiKey(): string {
-    if (!this.apiKey) throw new Error('Giphy API Key 未配置。');
+    if (!this.apiKey) throw new Error(translateMain('assets.stockFailures.giphyKeyMissing'));
     return this.apiKey;
   }
 
@@ -69,10 +75,7 @@ export class GiphyService {
       within: ANSWER_MS,
     });
     if (!response.ok) throw await readFailure(response);
-    const { data, pagination } = (await response.json()) as {
-      data: GifData[];
-      pagination: { total_count: number };
-    };
+    const { data, pagination } = readAnswer(pageSchema, await response.json());
     return { gifs: data.map(mapGiphyGif), offset, limit: most, totalCount: pagination.total_count };
   }
 }
@@ -81,19 +84,21 @@ export const giphyService = new GiphyService();
 
 async function readFailure(response: Response): Promise<Error> {
   const body = await response.text().catch(() => '');
-  if ([401, 403].includes(response.status)) return new Error('Giphy API Key 无效。');
-  if (response.status === 429) return new Error('搜索过于频繁，请稍后再试');
-  return new Error(`Giphy API 请求失败 (${response.status}): ${body.slice(0, 200)}`);
+  const { status } = response;
+  if ([401, 403].includes(status)) return new Error(translateMain('assets.stockFailures.giphyKeyRefused'));
+  if (status === 429) return new Error(translateMain('assets.stockFailures.tooOften'));
+  const refusal = { service: 'Giphy', status, reason: body.slice(0, 200) };
+  return new Error(translateMain('assets.stockFailures.failed', refusal));
 }
 
-export function mapGiphyGif({ id, title, url, images }: GifData): GiphyGif {
+function mapGiphyGif({ id, title, url, images }: z.output<typeof gifSchema>): GiphyGif {
   const preview = images.fixed_height ?? images.downsized ?? images.original;
   return {
     id,
     title,
     url,
-    width: Number(preview.width),
-    height: Number(preview.height),
+    width: preview.width,
+    height: preview.height,
     thumbnailUrl: preview.url,
     downloadUrl: images.original.url,
   };

@@ -1,4 +1,4 @@
-import { HostedClient } from '../remote';
+import { HostedClient, hostedFailure } from '../remote';
 
 export const MEDIA_PROVIDER_LABELS = { pexels: 'Pexels', giphy: 'Giphy' };
 export type MediaProvider = keyof typeof MEDIA_PROVIDER_LABELS;
@@ -19,7 +19,7 @@ export class MediaApiKeyPool {
         ['enabled', 'eq', true],
       ],
     });
-    if (error) throw new Error(`Failed to fetch ${label} API key: ${error.message}`);
+    if (error) throw hostedFailure(error, `Failed to fetch ${label} API key: ${error.message}`);
     const keys = (data ?? []).flatMap((row) => row.api_key || []);
     const key = keys[Math.floor(Math.random() * keys.length)];
     if (!key) throw new Error(`No ${label} API key available in the pool`);

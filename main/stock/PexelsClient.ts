@@ -1,6 +1,9 @@
+import { z } from 'zod';
 import type { PexelsPhoto, PexelsPhotoPage, PexelsVideo, PexelsVideoPage } from '../../common/stock';
 import { request, serviceConfig } from '../remote';
+import { translateMain } from '../requests';
 import { downloadToAssets } from './downloadToAssets';
+import { figure, readAnswer, resultsOf, words } from './readAnswer';
 
 const ANSWER_MS = 10_000;
 const MOST_PER_PAGE = 80;
@@ -10,33 +13,45 @@ interface PageWish {
   perPage?: number;
 }
 
+type PageParameters = Record<string, string | number | undefined>;
+
 export interface PexelsSearch extends PageWish {
   query: string;
   orientation?: string;
   size?: string;
 }
 
-/** What the service sends; other fields are not read. */
-interface PageData {
-  total_results: number;
-  page: number;
-  per_page: number;
-  next_page?: string;
-  photos?: PhotoData[];
-  videos?: VideoData[];
-}
-
-interface PhotoData extends Pick<PexelsPhoto, 'id' | 'url' | 'photographer' | 'alt' | 'width' | 'height'> {
-  photographer_url: string;
-  src: { medium: string; original: string };
-  avg_color: string;
-}
-
-interface VideoData
-  extends Pick<PexelsVideo, 'id' | 'url' | 'image' | 'duration' | 'width' | 'height' | 'user'> {
-  video_pictures?: { picture: string }[];
-  video_files?: { quality: string; link: string }[];
-}
+// What the service sends; other fields are not read.
+const photoSchema = z.object({
+  id: z.number(),
+  url: words,
+  photographer: words,
+  photographer_url: words,
+  alt: words,
+  width: figure,
+  height: figure,
+  src: z.object({ medium: z.string(), original: z.string() }),
+  avg_color: words,
+});
+const videoSchema = z.object({
+  id: z.number(),
+  url: words,
+  image: words,
+  duration: figure,
+  width: figure,
+  height: figure,
+  user: z.object({ name: words, url: words }),
+  video_pictures: z.array(z.object({ picture: z.string() })).catch([]),
+  video_files: z.array(z.object({ quality: words, link: z.string() })).catch([]),
+});
+const pageSchema = z.object({
+  total_results: figure,
+  page: figure,
+  per_page: figure,
+  next_page: z.string().nullable().catch(null),
+});
+const photoPageSchema = pageSchema.extend({ photos: resultsOf(photoSchema) });
+const videoPageSchema = pageSchema.extend({ videos: resultsOf(videoSchema) });
 
 /** Free photos and films. Every caller sets the pool's key before it asks. */
 export class PexelsClient {
@@ -47,30 +62,26 @@ export class PexelsClient {
   }
 
   getApiKey(): string {
-    if (!this.apiKey) throw new Error('Pexels API Key 未配置。请在设置中添加。');
+    if (!this.apiKey) throw new Error(translateMain('assets.stockFailures.pexelsKeyMissing'));
     return this.apiKey;
   }
 
   async searchPhotos(search: PexelsSearch & { color?: string }): Promise<PexelsPhotoPage> {
     const { query, orientation, size, color } = search;
-    return toPhotoPage(
-      await this.fetch('search', { query, orientation, size, color, ...paging(search, 20) }),
-    );
+    return this.photos('search', { query, orientation, size, color, ...paging(search, 20) });
   }
 
   async searchVideos(search: PexelsSearch): Promise<PexelsVideoPage> {
     const { query, orientation, size } = search;
-    return toVideoPage(
-      await this.fetch('videos/search', { query, orientation, size, ...paging(search, 15) }),
-    );
+    return this.videos('videos/search', { query, orientation, size, ...paging(search, 15) });
   }
 
   async getCuratedPhotos(wish: PageWish = {}): Promise<PexelsPhotoPage> {
-    return toPhotoPage(await this.fetch('curated', paging(wish, 30)));
+    return this.photos('curated', paging(wish, 30));
   }
 
   async getPopularVideos(wish: PageWish = {}): Promise<PexelsVideoPage> {
-    return toVideoPage(await this.fetch('videos/popular', paging(wish, 30)));
+    return this.videos('videos/popular', paging(wish, 30));
   }
 
   /** Saves a found file below the project's assets; answers its absolute path. */
@@ -83,10 +94,17 @@ export class PexelsClient {
     return downloadToAssets(address, projectId, kind === 'photo' ? 'images' : 'videos', fileName);
   }
 
-  private async fetch(
-    path: string,
-    parameters: Record<string, string | number | undefined>,
-  ): Promise<PageData> {
+  private async photos(path: string, parameters: PageParameters): Promise<PexelsPhotoPage> {
+    const page = readAnswer(photoPageSchema, await this.fetch(path, parameters));
+    return { ...toPage(page), photos: page.photos.map(toPexelsPhoto) };
+  }
+
+  private async videos(path: string, parameters: PageParameters): Promise<PexelsVideoPage> {
+    const page = readAnswer(videoPageSchema, await this.fetch(path, parameters));
+    return { ...toPage(page), videos: page.videos.map(toPexelsVideo) };
+  }
+
+  private async fetch(path: string, parameters: PageParameters): Promise<unknown> {
     const { photosBaseUrl } = serviceConfig();
     const given = Object.entries(parameters).flatMap(([name, value]) =>
       value ? [[name, String(value)]] : [],
@@ -109,33 +127,29 @@ function paging({ page = 1, perPage }: PageWish, usual: number) {
 
 async function readFailure(response: Response): Promise<Error> {
   const body = await response.text().catch(() => '');
-  if (response.status === 401) return new Error('Pexels API Key 无效。请在设置中检查。');
+  if (response.status === 401) {
+    return new Error(translateMain('assets.stockFailures.pexelsKeyRefused'));
+  }
   if (response.status !== 429) {
-    return new Error(`Pexels API 请求失败 (${response.status}): ${body.slice(0, 200)}`);
+    const refusal = { service: 'Pexels', status: response.status, reason: body.slice(0, 200) };
+    return new Error(translateMain('assets.stockFailures.failed', refusal));
   }
   const reset = Number(response.headers.get('x-ratelimit-reset'));
-  const time = reset > 0 ? new Date(reset * 1000).toLocaleTimeString() : '稍后';
-  return new Error(`搜索过于频繁，请稍后再试（配额将在 ${time} 恢复）`);
+  const time =
+    reset > 0 ? new Date(reset * 1000).toLocaleTimeString() : translateMain('assets.stockFailures.later');
+  return new Error(translateMain('assets.stockFailures.tooOftenUntil', { time }));
 }
 
-function toPage(page: PageData) {
+function toPage(page: z.output<typeof pageSchema>) {
   return {
     totalResults: page.total_results,
     page: page.page,
     perPage: page.per_page,
-    nextPage: page.next_page ?? null,
+    nextPage: page.next_page,
   };
 }
 
-function toPhotoPage(page: PageData): PexelsPhotoPage {
-  return { ...toPage(page), photos: (page.photos ?? []).map(toPexelsPhoto) };
-}
-
-function toVideoPage(page: PageData): PexelsVideoPage {
-  return { ...toPage(page), videos: (page.videos ?? []).map(toPexelsVideo) };
-}
-
-export function toPexelsPhoto(photo: PhotoData): PexelsPhoto {
+function toPexelsPhoto(photo: z.output<typeof photoSchema>): PexelsPhoto {
   const { id, url, photographer, alt, width, height, src } = photo;
   return {
     id,
@@ -151,9 +165,9 @@ export function toPexelsPhoto(photo: PhotoData): PexelsPhoto {
   };
 }
 
-export function toPexelsVideo(video: VideoData): PexelsVideo {
+function toPexelsVideo(video: z.output<typeof videoSchema>): PexelsVideo {
   const { id, url, image, duration, width, height, user } = video;
-  const files = video.video_files ?? [];
+  const { video_files: files, video_pictures: pictures } = video;
   const file = files.find(({ quality }) => quality === 'hd') ?? files[0];
   return {
     id,
@@ -162,8 +176,8 @@ export function toPexelsVideo(video: VideoData): PexelsVideo {
     duration,
     width,
     height,
-    thumbnailUrl: video.video_pictures?.[0]?.picture ?? image,
+    thumbnailUrl: pictures[0]?.picture ?? image,
     downloadUrl: file?.link ?? '',
-    user: { name: user.name, url: user.url },
+    user,
   };
 }

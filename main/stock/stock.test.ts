@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ZodType } from 'zod';
 import type { PexelsPhotoPage, PexelsVideoPage } from '../../common/stock';
 import { ask, dataOf } from '../../tests/askAsWindow';
-import { clip, type Doubles, startDoubles } from '../../tests/doubles';
+import { clip, type Doubles, picture, startDoubles } from '../../tests/doubles';
 import { getProjectDir } from '../projects';
 import { createPexelsSelectPhotosTool, createSocialDownloadTool } from '../tools';
 import { registerGiphyHandlers, registerPexelsHandlers } from '.';
@@ -116,6 +116,23 @@ test.each([
   await expect(search).rejects.toThrow(new Error(reason));
 });
 
+test('results that say too little are left out; what is no page of results is a failure', async () => {
+  const photo = { id: 1, src: { medium: 'a.jpg', original: 'b.jpg' }, alt: null };
+  doubles.photos.answer({ path: '/v1/curated' }, { json: { photos: [photo, { id: 2 }] } });
+  const page = await ask('pexels:feed', { type: 'photo' });
+  expect(page).toMatchObject({
+    totalResults: 0,
+    nextPage: null,
+    photos: [{ id: 1, alt: '', photographer: '' }],
+  });
+  for (const json of [{}, null, { photos: 'none' }]) {
+    doubles.photos.answer({ path: '/v1/curated' }, { json });
+    await expect(ask('pexels:feed', { type: 'photo' })).rejects.toThrow('无法识别');
+  }
+  doubles.gifs.answer({ path: '/v1/gifs/trending' }, { json: { data: [] } });
+  await expect(ask('giphy:trending', {})).rejects.toThrow('无法识别');
+});
+
 test('an import keeps what it gets, one item after the other', async () => {
   const downloadUrl = doubles.files.put('/stock/film.mp4', clip);
   const items = [
@@ -141,7 +158,17 @@ test('an import keeps what it gets, one item after the other', async () => {
     success: false,
     error: 'Invalid project slug',
   });
-  const gif = { id: 'a', downloadUrl, fileName: 'giphy_a.gif' };
+  const signInPage = doubles.files.put('/stock/sign-in.mp4', Buffer.from('<html>Sign in</html>'));
+  const again = { ...items[1]!, downloadUrl: signInPage };
+  const { failed } = await dataOf(ask('pexels:import', { projectId: 'p1', items: [again] }));
+  expect(failed).toHaveLength(1);
+  expect(readFileSync(path)).toEqual(clip);
+
+  const gif = {
+    id: 'a',
+    downloadUrl: doubles.files.put('/a.gif', await picture()),
+    fileName: 'giphy_a.gif',
+  };
   const outside = await dataOf(ask('giphy:import', { projectId: '../..', items: [gif] }));
   expect(outside.failed).toHaveLength(1);
   await dataOf(ask('giphy:import', { projectId: 'p1', items: [gif] }));

@@ -18,14 +18,17 @@ test.each([
 });
 
 test('a picture is shown, a sound is told of, and both leave their data behind', async () => {
-  const picture = { type: 'image', mimeType: 'image/png', data: 'PIXELS' };
+  const data = Buffer.from('\xff\xd8\xff, a photo', 'latin1').toString('base64');
+  // Services refuse a picture of another type than its own, and data with line ends.
+  const given = `data:image/jpg;base64,${data.slice(0, 8)}\n${data.slice(8)}`;
+  const picture = { type: 'image', mimeType: 'image/png', data: given };
   const content = [picture, { type: 'audio', mimeType: 'audio/wav', data: 'WAVES' }];
   const shown: unknown[] = [];
   const answer = await readToolAnswer({ content, structuredContent: { content } }, async (one) => {
     shown.push(one);
     return 'projectfile://p1/.talk/a.png';
   });
-  expect(shown).toEqual([{ mimeType: 'image/png', data: 'PIXELS' }]);
+  expect(shown).toEqual([{ mimeType: 'image/jpeg', data }]);
   expect(answer).toEqual({
     content: [
       { type: 'image', mimeType: 'image/png', data: await show(), note: expect.any(String) },

@@ -1,6 +1,6 @@
 import { isPlainObject, isSame, tryParseJson } from '../../common/json';
 import type { Picture } from '../../platform/agents';
-import { isPictureType } from '../projects';
+import { pictureTypeOf } from '../projects';
 
 /** Shows a picture to the model, and answers where the talk finds it. */
 type ShowPicture = (picture: Picture) => Promise<string | undefined>;
@@ -57,17 +57,18 @@ async function readItem(item: unknown, show: ShowPicture): Promise<unknown> {
   const { resource } = item;
   if (item.type === 'resource' && isPlainObject(resource) && typeof resource.blob === 'string') {
     const { blob, ...rest } = resource;
-    const { data, note } = await readData(blob, resource.mimeType, show);
+    const { data, note } = await readData(blob, show);
     return { ...item, resource: rest, ...(data && { type: 'image', data }), note };
   }
   if ((item.type !== 'image' && item.type !== 'audio') || typeof item.data !== 'string') return item;
-  return { ...item, ...(await readData(item.data, item.mimeType, show)) };
+  return { ...item, ...(await readData(item.data, show)) };
 }
 
-async function readData(given: string, mimeType: unknown, show: ShowPicture) {
-  // Some servers send the whole address of a picture.
-  const data = given.replace(/^data:[\w/+.-]*;base64,/, '');
-  if (!isPictureType(mimeType) || !data || /[^\w\s+/=-]/.test(data))
-    return { data: undefined, note: 'The data is left out: only programs can read it.' };
-  return { data: await show({ mimeType, data }), note: 'Shown once, right behind the answers of this step.' };
+/** Servers name a picture's type wrongly, send its whole address, or break its lines: services refuse all of that. */
+async function readData(given: string, show: ShowPicture) {
+  const bytes = Buffer.from(given.replace(/^data:[^,]*,/, ''), 'base64');
+  const mimeType = pictureTypeOf(bytes);
+  if (!mimeType) return { data: undefined, note: 'The data is left out: only programs can read it.' };
+  const data = await show({ mimeType, data: bytes.toString('base64') });
+  return { data, note: 'Shown once, right behind the answers of this step.' };
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
+import { isProtectedProjectFile, SERIES_ROOT_FILES } from '../../common/project';
 import { isPlanMarkdownPath } from '../../common/storyboard';
 import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
 import { type AgentTool, defineTool } from '../../platform/agents';
@@ -7,6 +8,12 @@ import { readProjectById } from '../projects';
 import { projectOfRun } from './context/inProjectOfRun';
 import { TOOL_IDS } from './toolIds';
 import { ordersPaidMedia } from './toolSets';
+
+/** Some disks take "Script.md" for the same file. */
+function isFilmDocument(path: string): boolean {
+  const file = path.toLowerCase();
+  return isPlanMarkdownPath(file) || isProtectedProjectFile(file) || SERIES_ROOT_FILES.includes(file);
+}
 
 const inputSchema = z.object({
   workflowId: z
@@ -54,9 +61,9 @@ export function createDispatchWorkflowTool(
         return { success: false as const, message };
       }
       const project = await readProjectById(projectId);
-      const taken = steps.find(({ stepId }) => isPlanMarkdownPath(`${stepId}.md`));
+      const taken = steps.find(({ stepId }) => isFilmDocument(`${stepId}.md`));
       if (taken && project && project.pipelineKind !== 'article') {
-        const message = `步骤 "${taken.stepId}" 会写进影片的规划文件 ${taken.stepId}.md。请换一个 stepId，例如 "article-${taken.stepId}"。`;
+        const message = `步骤 "${taken.stepId}" 会写进影片的文档 ${taken.stepId}.md。请换一个 stepId，例如 "article-${taken.stepId}"。`;
         return { success: false as const, message };
       }
       const sourceStageId = requestContext.text('stageId') ?? 'orchestrator';

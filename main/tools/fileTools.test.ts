@@ -72,6 +72,24 @@ test.each([
   expect(message).toMatch(/^读取失败: /);
 });
 
+test('a card written anew keeps the pictures and the voice that came since it was read', async () => {
+  const made = { anchorStatus: 'ready', anchorImageUrl: 'asset://p1/anchors/a.jpg' };
+  const voice = { voiceStatus: 'ready', referenceAudioUrl: 'asset://p1/audio/a.mp3' };
+  const json = (path: string) => JSON.parse(readText('p1', path));
+  putFile('p1', 'characters/char-a.json', JSON.stringify({ id: 'char-a', ...made, ...voice }));
+  const asRead = { id: 'char-a', anchorStatus: 'generating', voiceStatus: 'missing' };
+  await write('characters/char-a.json', JSON.stringify({ ...asRead, fixedTraits: ['scar'] }));
+  expect(json('characters/char-a.json')).toEqual({ id: 'char-a', ...made, ...voice, fixedTraits: ['scar'] });
+  const chosen = { ...asRead, anchorStatus: 'ready', anchorImageUrl: 'asset://p1/images/own.png' };
+  await write('characters/char-a.json', JSON.stringify(chosen));
+  expect(json('characters/char-a.json')).toMatchObject({ anchorImageUrl: chosen.anchorImageUrl });
+
+  const place = { id: 'loc-a', timeVariants: [{ id: 'day', label: 'day', ...made }] };
+  putFile('p1', 'locations/loc-a.json', JSON.stringify(place));
+  await write('locations/loc-a.json', JSON.stringify({ id: 'loc-a', timeVariants: ['day', 'night'] }));
+  expect(json('locations/loc-a.json').timeVariants).toMatchObject([made, { anchorStatus: 'missing' }]);
+});
+
 test('without a project in the run nothing is touched', async () => {
   const answer = await callTool(createWorkspaceMkdirTool(), { relativePath: 'a' }, {});
   expect(answer).toEqual({ success: false, message: '创建目录失败: 缺少项目上下文' });

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { callTool } from '../../tests/callTool';
+import { makeProject, useFreshHome } from '../../tests/projects';
 import { createDispatchWorkflowTool } from './dispatchWorkflowTool';
 import { TOOL_IDS } from './toolIds';
 import { type HeldToolId, selectTools } from './toolSets';
@@ -41,4 +42,17 @@ test('the orchestrator sets no agent to work that orders what the user pays for'
   expect(await call('researcher', 'asset-generator')).toMatchObject({ success: false });
   expect(dispatch).not.toHaveBeenCalled();
   expect(await call('researcher', 'viral-writer')).toMatchObject({ success: true, runId: 'run-1' });
+});
+
+test('no step of an article writes into the documents of a film', async () => {
+  useFreshHome();
+  await makeProject({ id: 'film' });
+  const tool = createDispatchWorkflowTool(async () => 'run-1');
+  const names = ['article', 'script', 'Script', 'topic', 'series-bible'];
+  const answers = names.map(async (stepId) => {
+    const steps = [{ stepId, agentId: 'viral-writer', prompt: 'Go' }];
+    const given = { workflowId: 'article', projectId: 'film', topic: 'Fog', steps };
+    return ((await callTool(tool, given, {})) as { success: boolean }).success;
+  });
+  expect(await Promise.all(answers)).toEqual([true, false, false, false, false]);
 });

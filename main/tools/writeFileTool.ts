@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { withMadeMedia } from '../projects';
 import { describeTool } from './context/describeTool';
 import { answerForProject } from './context/projectContext';
 import { changeTextFile } from './files/changeTextFile';
@@ -22,8 +23,10 @@ export function createWorkspaceWriteFileTool(): AgentTool {
     execute: ({ relativePath, content }, context) =>
       answerForProject(context, '写入失败: ', async (projectId) => {
         const filePath = stripStepPrefix(relativePath);
-        await changeTextFile(projectId, filePath, TOOL_IDS.writeFile, async () => content);
-        const bytesWritten = Buffer.byteLength(content);
+        const text = await changeTextFile(projectId, filePath, TOOL_IDS.writeFile, (file) =>
+          withMadeMedia(projectId, file, content),
+        );
+        const bytesWritten = Buffer.byteLength(text);
         const message = `已写入 ${filePath} (${(bytesWritten / 1024).toFixed(1)}KB)`;
         return { success: true as const, filePath, bytesWritten, message };
       }),

@@ -19,7 +19,7 @@ export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';
 export { renameWhenFree } from './renameWhenFree';
-export { putBackFolders, replaceFolder } from './replaceFolder';
+export { putBackFolders, removeFolder, replaceFolder } from './replaceFolder';
 export { requireRoom } from './requireRoom';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';

@@ -24,6 +24,18 @@ export function replaceFolder(target: string, fill: (folder: string) => Promise<
   });
 }
 
+/** Removes a folder, if there is one. A program that is killed meanwhile leaves all of it in its place, or nothing. */
+export function removeFolder(target: string): Promise<void> {
+  const { fresh } = besides(target);
+  return withKeyedLock(`folder:${target}`, async () => {
+    await settle(target);
+    await renameWhenFree(target, fresh).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error;
+    });
+    await rm(fresh, { recursive: true, force: true, maxRetries: 5 });
+  });
+}
+
 /**
  * To be called at the start, for a folder whose folders are replaced: a program that was killed between taking one away
  * and putting the new one there has left nothing in its place. Never fails.

@@ -141,7 +141,8 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
     const nodeId = (target as HTMLElement).matches('.react-flow__node')
       ? (target as HTMLElement).dataset.id
       : undefined;
-    if ((key === 'Enter' || key === ' ') && nodeId) openNode(nodeId);
+    const isForMore = event.shiftKey || event.ctrlKey || event.metaKey;
+    if ((key === 'Enter' || key === ' ') && nodeId && !isForMore) openNode(nodeId);
   }
 
   return (

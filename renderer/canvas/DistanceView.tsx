@@ -2,6 +2,7 @@ import { useStore } from '@xyflow/react';
 import type { ReactNode } from 'react';
 import { joinClassNames } from '../widgets';
 import { distanceOf, IsClose, IsCrowd, IsFar, isCrowdAt } from './parts/distance';
+import { useTrustedSizes } from './useTrustedSizes';
 import { useWholePoints } from './useWholePoints';
 
 /** Around a graph: its nodes know how far away the user stands. The children are not drawn anew when that changes. */
@@ -9,6 +10,7 @@ export function DistanceView({ className, children }: { className?: string; chil
   const distance = useStore(({ transform }) => distanceOf(transform[2]));
   const isCrowd = useStore(({ transform, nodes }) => isCrowdAt(transform[2], nodes.length));
   const isFar = distance === 'far' || distance === 'farther';
+  useTrustedSizes();
   useWholePoints(isFar);
   return (
     <IsFar value={isFar}>

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../common/canvas';
 import { batchStateOf, findWaitingPictures } from './batch/batchNodes';
 import { openingViewport } from './openingViewport';
+import { stepsTo } from './stepsTo';
 import { buildTreeSections, treeRows } from './tree/treeRows';
 import { pushInto, stepBack } from './useReveal';
 
@@ -117,4 +118,34 @@ test('a picture waits until its references are made', () => {
     ...edges.map(({ target }) => picture(target)),
   ];
   expect([...findWaitingPictures({ nodes, edges })]).toEqual(['of-cast']);
+});
+
+const [VIEW, ALL] = [
+  { width: 1200, height: 800 },
+  { x: 100, y: 0, zoom: 0.1 },
+];
+
+test.each([
+  ['near', { x: 0, y: 0, zoom: 0.8 }, true],
+  ['as far away, elsewhere', { x: 100, y: 2000, zoom: 0.1 }, true],
+  ['nearly there', { x: 120, y: 10, zoom: 0.11 }, false],
+])('nodes come into sight in slices, seen from %s', (_from, from, isSliced) => {
+  const nodes = Array.from({ length: 1000 }, (_, at) => ({
+    ...{ x: (at % 25) * 300, y: Math.floor(at / 25) * 200 },
+    ...{ width: 260, height: 146 },
+  }));
+  const seenAt = ({ x, y, zoom }: typeof from) =>
+    nodes.filter((box) => {
+      const [left, top] = [box.x * zoom + x, box.y * zoom + y];
+      return left < 1200 && top < 800 && left + 260 * zoom > 0 && top + 146 * zoom > 0;
+    });
+  const steps = stepsTo(ALL, from, VIEW, nodes);
+  expect(steps.length > 1).toBe(isSliced);
+  expect(steps.at(-1)).toBe(ALL);
+  let seen = new Set(seenAt(from));
+  for (const step of steps) {
+    const now = seenAt(step);
+    expect(now.filter((node) => !seen.has(node)).length).toBeLessThan(nodes.length / 2);
+    seen = new Set([...seen, ...now]);
+  }
 });

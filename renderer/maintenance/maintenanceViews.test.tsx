@@ -56,7 +56,7 @@ test('Enter opens no talk that the search has hidden', async () => {
   expect(bridge.asked).toEqual([]);
   await press(search, 'ArrowDown');
   await press(search, 'Enter');
-  expect(bridge.asked).toEqual([['memory:getMessages', { threadId: 'lighthouse' }]]);
+  expect(bridge.asked).toEqual([['memory:getMessages', { threadId: 'lighthouse', offset: 0 }]]);
   await page.close();
 });
 

@@ -1,11 +1,7 @@
 import { Images } from 'lucide-react';
-import { useEffect, useMemo, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useNavigate } from 'react-router';
-import {
-  PROMPT_GALLERY_PAGE_SIZE,
-  PROMPT_GALLERY_SIGN_IN_TEXT,
-  type PromptGalleryItem,
-} from '../../common/prompts';
+import { PROMPT_GALLERY_SIGN_IN_TEXT, type PromptGalleryItem } from '../../common/prompts';
 import { useTranslation } from '../language';
 import { type PromptList, useProjectStore } from '../stores';
 import {
@@ -42,8 +38,7 @@ export function PromptWall({ list, onItemClick, columnWidth = 260, openId, canCo
   const { t } = useTranslation();
   const navigate = useNavigate();
   const isSignedIn = useProjectStore(({ accountLoggedIn }) => accountLoggedIn);
-  const { items, error, hasMore, loading, loadingMore } = list;
-  const pages = useMemo(() => pagesOf(items), [items]);
+  const { items, pages, error, hasMore, loading, loadingMore } = list;
   const { shapes, isMeasuring } = usePictureShapes(pages, pictureOfPrompt);
 
   if (!isSignedIn || error === PROMPT_GALLERY_SIGN_IN_TEXT) {
@@ -90,14 +85,6 @@ export function PromptWall({ list, onItemClick, columnWidth = 260, openId, canCo
       {hasMore && !isWaiting && !error && <Sentinel key={items.length} onReached={list.loadMore} />}
     </PublishedMedia>
   );
-}
-
-function pagesOf(items: readonly PromptGalleryItem[]): PromptGalleryItem[][] {
-  const pages: PromptGalleryItem[][] = [];
-  for (let at = 0; at < items.length; at += PROMPT_GALLERY_PAGE_SIZE) {
-    pages.push(items.slice(at, at + PROMPT_GALLERY_PAGE_SIZE));
-  }
-  return pages;
 }
 
 /** At the end of the list. */

@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { projectRoutes, useProjectStore } from '../stores';
-import { Spinner, useEscape } from '../widgets';
+import { rememberPlace, Spinner, useEscape } from '../widgets';
 import './OverlayPage.css';
 
 /** Goes back to what lies under the pages over the frame: the open project, or home. */
@@ -18,11 +18,11 @@ export function useLeaveOverlay(): () => void {
 export function OverlayPage({ children }: { children: ReactNode }) {
   const leave = useLeaveOverlay();
   const page = useRef<HTMLElement>(null);
-  const [opener] = useState(() => document.activeElement as HTMLElement | null);
+  const [goBack] = useState(() => rememberPlace(document.activeElement as HTMLElement | null));
   useEffect(() => {
     if (!page.current?.contains(document.activeElement)) page.current?.focus();
-    return () => opener?.focus();
-  }, [opener]);
+    return goBack;
+  }, [goBack]);
   useEscape(leave);
   return (
     <main ref={page} className="overlay-page" tabIndex={-1}>

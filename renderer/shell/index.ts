@@ -11,4 +11,5 @@ export { followWebMedia } from './followWebMedia';
 export { keepFocus } from './keepFocus';
 export { keepTypedSteps } from './keepTypedSteps';
 export { RootRouter } from './RootRouter';
+export { walkRegions } from './walkRegions';
 export { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';

@@ -5,6 +5,7 @@ import { t } from '../language';
 import {
   notifyTaskStatus,
   useChatSessionStore,
+  useMemoryStore,
   useProjectRunStateStore,
   useProjectStore,
   useScheduledTaskStore,
@@ -80,6 +81,7 @@ function useProjectsFolder(): void {
     () =>
       useSettingsStore.subscribe(({ settings }, { settings: before }) => {
         if (!before || settings?.projectDir === before.projectDir) return;
+        useMemoryStore.getState().renewFigures();
         const { loadProjects, closeProject } = useProjectStore.getState();
         loadProjects()
           .then((projects) => {

@@ -125,7 +125,7 @@ export { notifyTaskStatus } from './tasks/notifyTaskStatus';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 export { useTaskRuns } from './tasks/useTaskRuns';
-export { useMarketTemplates, useTemplateStrip } from './templateLists';
+export { TEMPLATE_MEDIA_LAST_MS, useMarketTemplates, useTemplateStrip } from './templateLists';
 export * from './times';
 export { BROWSER_MCP_SYNC_EVENT, useBrowserMcpDisconnected } from './useBrowserMcpDisconnected';
 export { useCanvasShareStore } from './useCanvasShareStore';

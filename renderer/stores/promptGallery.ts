@@ -33,23 +33,26 @@ export function readHashPromptId(hash: string): number | null {
   return Number.isFinite(id) && id > 0 ? id : null;
 }
 
-/** Opens the prompt that the window's address names, once, among the recommended ones. */
+/** Opens the prompt that the window's address names, once, among the recommended ones. Waits until it is enabled. */
 export function useOpenPromptFromHash(
   openPrompt: (prompt: PromptGalleryItem) => void,
   selectCategory: (category: PromptCategory) => void,
+  enabled = true,
 ): void {
   const latest = useRef({ openPrompt, selectCategory });
   latest.current = { openPrompt, selectCategory };
+  const isOpened = useRef(false);
   useEffect(() => {
     const id = readHashPromptId(window.location.hash);
-    if (id === null) return;
+    if (id === null || !enabled || isOpened.current) return;
     fetchPromptById(id).then(
       (prompt) => {
         if (!prompt) return;
+        isOpened.current = true;
         latest.current.selectCategory('featured');
         latest.current.openPrompt(prompt);
       },
       () => {},
     );
-  }, []);
+  }, [enabled]);
 }

@@ -24,8 +24,8 @@ interface TemplateList {
   renewCovers(): Promise<void>;
 }
 
-/** A little less than an hour. */
-const COVERS_LAST_MS = 55 * 60_000;
+/** So long the media of templates can be seen at their addresses: a little less than an hour. */
+export const TEMPLATE_MEDIA_LAST_MS = 55 * 60_000;
 
 /** Shared canvases that everybody may see. Each place that shows them has a list of its own. */
 function createTemplateList(pageSize: number) {
@@ -79,7 +79,7 @@ function createTemplateList(pageSize: number) {
       loadMore: () => loadPage(get().pages.length),
       retry: () => loadPage(get().askedPage),
       async renewCovers() {
-        if (Date.now() - signedAt < COVERS_LAST_MS) return;
+        if (Date.now() - signedAt < TEMPLATE_MEDIA_LAST_MS) return;
         renewal ??= renew().finally(() => {
           renewal = undefined;
         });

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ipcOk } from '../../bridge';
+import { ipcFail, ipcOk } from '../../bridge';
 import type { PromptGalleryItem } from '../../common/prompts';
 import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
@@ -46,6 +46,19 @@ test('a search waits for a pause, and a category leaves it', async () => {
 
   await act(async () => gallery.setCategory(7));
   expect([titles(), gallery.searchQuery]).toEqual([['undefined 7'], '']);
+  await page.close();
+});
+
+test('once the service is back, a retry brings the prompts and the categories', async () => {
+  const bridge = installTestBridge({
+    'prompts:getCategories': ipcFail('Gone'),
+    'prompts:list': ipcFail('Gone'),
+  });
+  const page = await renderForTest(<Gallery />);
+  expect(gallery).toMatchObject({ error: 'Gone', categories: [], categoriesLoading: false });
+  bridge.answer({ 'prompts:getCategories': ipcOk([{ id: 7, name: 'Food' }]), 'prompts:list': answer('sea') });
+  await act(async () => gallery.retry());
+  expect([titles(), gallery.categories]).toEqual([['sea'], [{ id: 7, name: 'Food' }]]);
   await page.close();
 });
 

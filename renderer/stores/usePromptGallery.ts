@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { PROMPT_GALLERY_PAGE_SIZE } from '../../common/prompts';
 import { type PromptCategory, promptListQueryForCategory } from './promptGallery';
 import { usePromptList } from './usePromptList';
@@ -12,7 +12,7 @@ const PAUSE_MS = 300;
  * enabled.
  */
 export function usePromptGallery(enabled = true) {
-  const categories = usePromptCategories(enabled);
+  const { readCategories, ...categories } = usePromptCategories(enabled);
   const [category, setCategory] = useState<PromptCategory>('featured');
   const [searchQuery, setSearchQuery] = useState('');
   const query = searchQuery.trim();
@@ -33,10 +33,16 @@ export function usePromptGallery(enabled = true) {
     enabled && query !== '' && asked !== '',
   );
   const found = { ...search, loading: search.loading || isTyping };
+  const shown = query ? found : listing;
 
   return {
-    ...(query ? found : listing),
+    ...shown,
     ...categories,
+    /** Asks for the categories as well, when there are none. */
+    retry() {
+      shown.retry();
+      if (categories.categories.length === 0) readCategories();
+    },
     searchQuery,
     setSearchQuery,
     /** A search has been typed that is not answered yet. */
@@ -53,16 +59,14 @@ export function usePromptGallery(enabled = true) {
 /** Without them the gallery still has its recommended prompts and its search. */
 function usePromptCategories(enabled: boolean) {
   const [loaded, setLoaded] = useState<{ id: number; name: string }[]>();
-  useEffect(() => {
-    if (!enabled) return;
-    let isGone = false;
+  const readCategories = useCallback(() => {
     appBridge.prompts.getCategories().then(
-      (answer) => !isGone && setLoaded(answer.success ? (answer.data ?? []) : []),
-      () => !isGone && setLoaded([]),
+      (answer) => setLoaded(answer.success ? (answer.data ?? []) : []),
+      () => setLoaded([]),
     );
-    return () => {
-      isGone = true;
-    };
-  }, [enabled]);
-  return { categories: loaded ?? [], categoriesLoading: enabled && !loaded };
+  }, []);
+  useEffect(() => {
+    if (enabled) readCategories();
+  }, [enabled, readCategories]);
+  return { categories: loaded ?? [], categoriesLoading: enabled && !loaded, readCategories };
 }

@@ -17,10 +17,12 @@ function List() {
 }
 const titles = () => list.items.map(({ title }) => title);
 
-/** Three pages of one prompt each, named after category and page. */
+/** Three pages, whose prompts are named after category and page. Each begins with the last one of the page before. */
 const gallery = ({ page = 0, categoryId }: { page?: number; categoryId?: number | null }) => {
-  const item = { title: `${categoryId}/${page}` } as PromptGalleryItem;
-  return ipcOk({ items: [item], total: 3, page, pageSize: 1, hasMore: page < 2 });
+  const items = [page - 1, page]
+    .filter((at) => at >= 0)
+    .map((at) => ({ id: at, title: `${categoryId}/${at}` }) as PromptGalleryItem);
+  return ipcOk({ items, total: 3, page, pageSize: 1, hasMore: page < 2 });
 };
 
 test('prompts come page by page; each page is asked for once, and a failure keeps those before it', async () => {

@@ -1,11 +1,13 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { IpcResult } from '../../bridge';
 import { messageOf } from '../../common/errors';
-import type { PromptGalleryPage } from '../../common/prompts';
+import type { PromptGalleryItem, PromptGalleryPage } from '../../common/prompts';
 import { dataOf } from './dataOf';
 import { latestOnly } from './latestOnly';
 
-type PromptListState = Pick<PromptGalleryPage, 'items' | 'total' | 'page' | 'hasMore'> & {
+type PromptListState = Pick<PromptGalleryPage, 'total' | 'page' | 'hasMore'> & {
+  /** As they were loaded, without those that an earlier page has. */
+  pages: PromptGalleryItem[][];
   /** A first page is on its way. */
   loading: boolean;
   loadingMore: boolean;
@@ -14,7 +16,7 @@ type PromptListState = Pick<PromptGalleryPage, 'items' | 'total' | 'page' | 'has
 };
 
 const NOTHING: PromptListState = {
-  items: [],
+  pages: [],
   total: 0,
   page: 0,
   hasMore: false,
@@ -51,8 +53,12 @@ export function usePromptPages(source: PromptSource, enabled: boolean) {
       const settled = { ...last, loading: false, loadingMore: false };
       if (typeof outcome === 'string') return { ...settled, error: outcome };
       const { items, total, hasMore } = outcome;
-      const before = isFurther ? last.items : [];
-      return { ...settled, items: [...before, ...items], total, page: outcome.page, hasMore };
+      const before = isFurther ? last.pages : [];
+      // One that came in meanwhile moves the others on to the next page.
+      const known = new Set(before.flat().map(({ id }) => id));
+      const pages = [...before, items.filter(({ id }) => !known.has(id))];
+      // Whatever the total says: behind an empty page comes nothing.
+      return { ...settled, pages, total, page: outcome.page, hasMore: hasMore && items.length > 0 };
     });
   }
 
@@ -70,14 +76,16 @@ export function usePromptPages(source: PromptSource, enabled: boolean) {
   }, [enabled, source.key]);
 
   const { page, ...shown } = list;
+  const items = useMemo(() => list.pages.flat(), [list.pages]);
   return {
     ...shown,
+    items,
     loadMore() {
       if (enabled && shown.hasMore && !shown.loading && !isAsked.current) void request(page + 1);
     },
     /** Asks once more for the page that has failed; those before it stay. */
     retry() {
-      if (enabled && !isAsked.current) void request(shown.items.length > 0 ? page + 1 : 0);
+      if (enabled && !isAsked.current) void request(items.length > 0 ? page + 1 : 0);
     },
   };
 }

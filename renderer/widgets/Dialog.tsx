@@ -4,6 +4,7 @@ import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from
 import { t } from '../language';
 import { IconButton } from './Button';
 import { joinClassNames } from './joinClassNames';
+import { rememberPlace } from './rememberPlace';
 import './Dialog.css';
 
 interface DialogProps {
@@ -41,6 +42,7 @@ export function Dialog({
   footer,
 }: DialogProps) {
   const [opener] = useState(findOpener);
+  const [goBack] = useState(() => rememberPlace(opener));
   return (
     <Radix.Root open onOpenChange={(open) => !open && !mustAnswer && onClose?.()}>
       <Radix.Portal>
@@ -49,7 +51,7 @@ export function Dialog({
             className={joinClassNames('tl-dialog', isFlush && 'tl-dialog--flush', className)}
             aria-describedby={undefined}
             onOpenAutoFocus={focusFirstField}
-            onCloseAutoFocus={() => opener?.focus()}
+            onCloseAutoFocus={goBack}
             // Escape also drops a Chinese word that is being composed, which is no wish to leave.
             onEscapeKeyDown={(event) => {
               if (event.isComposing || onEscape) event.preventDefault();

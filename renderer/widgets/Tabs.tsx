@@ -5,12 +5,14 @@ import './Tabs.css';
 interface TabsProps<Value extends string> {
   value: Value;
   onChange: (value: Value) => void;
+  /** The active tab was pressed once more. */
+  onAgain?: () => void;
   tabs: readonly { value: Value; label: ReactNode; disabled?: boolean }[];
   label: string;
 }
 
 /** The row of tabs alone; the screen shows what belongs to `value`. */
-export function Tabs<Value extends string>({ value, onChange, tabs, label }: TabsProps<Value>) {
+export function Tabs<Value extends string>({ value, onChange, onAgain, tabs, label }: TabsProps<Value>) {
   const list = useRef<HTMLDivElement>(null);
   // The raised box behind the active tab slides to the next one, so it needs to know their places.
   // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs stand elsewhere
@@ -37,6 +39,9 @@ export function Tabs<Value extends string>({ value, onChange, tabs, label }: Tab
             value={tab.value}
             disabled={tab.disabled}
             className="tl-tabs__tab"
+            // By the time of the click another one is active already.
+            onMouseDown={() => tab.value === value && onAgain?.()}
+            onKeyDown={({ key }) => tab.value === value && /^(Enter| )$/.test(key) && onAgain?.()}
             // The kit would name a panel of its own, which is not there.
             aria-controls={undefined}
           >

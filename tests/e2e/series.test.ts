@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles, tone } from '../doubles';
+import { type Doubles, gate, startDoubles, tone } from '../doubles';
 import { startStudio } from './startStudio';
 
 /** That of the page. */
@@ -73,13 +73,25 @@ test('a character gets a profile, a voice and a picture while an agent changes i
   );
   await window.click('.tl-dialog__foot ::-p-text(生成锚点图)');
   await window.waitFor('.character-editor__sheet img[data-loaded]');
+
+  // The recording is fetched first; meanwhile its user types on.
+  const arriving = gate();
+  async function* recording() {
+    await arriving.opened;
+    yield tone(8);
+  }
+  doubles.files.disturb = ({ path }) => (path === '/voices/calm.wav' ? { body: recording() } : undefined);
   await window.click('.tl-dialog__foot ::-p-text(保存角色)');
+  await window.waitFor('.tl-dialog__foot ::-p-text(保存中)');
+  await type('.character-editor [placeholder="例如：创业公司 CEO"]', '末班船员');
+  arriving.open();
   await window.waitFor('.series-card:has([title="沈知遥"]) img[data-loaded]');
-  await vi.waitFor(() => expect(read(card)).toMatchObject({ voiceStatus: 'ready' }), 10_000);
+  await vi.waitFor(() => expect(read(card)).toMatchObject({ identity: '末班船员' }), 10_000);
   expect(read(card)).toMatchObject({
     age: '27',
     fixedTraits: ['齐肩短发'],
     anchorStatus: 'ready',
+    voiceStatus: 'ready',
     sourceVoiceId: 'calm',
   });
   expect(orders()).toEqual([expect.stringMatching(/27-year-old [\s\S]+齐肩短发/)]);

@@ -91,6 +91,32 @@ function followLine(node: GraphNode, changed: ChangedShot[], shot: string | unde
   return change && { [field]: change.now.dialogue };
 }
 
+/**
+ * The same the other way round, after the user has given a voice other words: what its storyboard takes, by node. A shot
+ * that had the old ones as its line has the new ones, and its caption says what is heard.
+ */
+export function followVoice(
+  before: GraphNode | undefined,
+  after: GraphNode | undefined,
+  canvas: Graph,
+): ReadonlyMap<string, Patch> {
+  const found = new Map<string, Patch>();
+  if (!before || !after || !VOICE_TYPES.includes(after.type)) return found;
+  const [[, from], [, to]] = [spokenWords(before), spokenWords(after)];
+  if (from === to) return found;
+  const rows = collectCanvasEdges(canvas.edges).filter(({ target }) => target === after.id);
+  for (const board of collectCanvasNodes(canvas.nodes)) {
+    const shots = board.data?.shots;
+    if (!Array.isArray(shots)) continue;
+    const speaks = (shot: StoryboardShot) =>
+      shot.dialogue === from &&
+      rows.some(({ source, sourceHandle }) => source === board.id && sourceHandle === `shot-${shot.id}`);
+    if (!shots.some(speaks)) continue;
+    found.set(board.id, { shots: shots.map((shot) => (speaks(shot) ? { ...shot, dialogue: to } : shot)) });
+  }
+  return found;
+}
+
 /** Agents write `text`. */
 export function spokenWords({ data = {} }: GraphNode): ['prompt' | 'text', string] {
   const prompt = textOf(data.prompt) ?? '';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { withTaskResult } from '../withTaskResult';
-import { followShots } from './followShots';
+import { followShots, followVoice } from './followShots';
 import { findMediaToMake, findOutdated, sourcesOf } from './madeFrom';
 
 const URL = 'asset://p/images/face.png';
@@ -42,12 +42,40 @@ test.each<[string, string, object, string[]]>([
   expect(findMediaToMake(canvas)).toEqual({ missing: [], outdated });
 });
 
+test.each(['aiVideo', 'aiImage'])(
+  '%s that was made without its picture is out of date once that is there',
+  (type) => {
+    const { nodes, edges } = made();
+    const [face, film] = nodes;
+    Object.assign(face!.data, { resultImageUrl: '', status: 'error' });
+    Object.assign(film!, { type, data: { prompt: 'Smile', resultVideoUrl: 'a', resultImageUrl: 'a' } });
+    film!.data.madeFrom = sourcesOf('film', { nodes, edges });
+    expect(findOutdated({ nodes, edges }).size).toBe(0);
+    Object.assign(face!.data, { resultImageUrl: URL, status: 'done', madeFrom: undefined });
+    expect([...findOutdated({ nodes, edges })]).toEqual(['film']);
+    // One that is linked later changes nothing that is made.
+    film!.data.madeFrom = sourcesOf('film', { nodes, edges: [] });
+    expect(findOutdated({ nodes, edges }).size).toBe(0);
+  },
+);
+
 test('a song counts as missing once it can be made', () => {
   const data = { caption: 'Piano', lyrics: '' };
   const nodes = [{ id: 'song', type: 'aiMusic', position: { x: 0, y: 0 }, data }];
   expect(findMediaToMake({ nodes }).missing).toEqual([]);
   data.lyrics = '[Instrumental]';
   expect(findMediaToMake({ nodes }).missing).toEqual(['song']);
+});
+
+test('a film that was made sharper is out of date with its source', () => {
+  const { nodes, edges } = made();
+  const data = { sourceVideoUrl: 'film.mp4', resultVideoUrl: 'sharp.mp4' };
+  const sharp = { id: 'sharp', type: 'aiVideoUpscale', position: { x: 0, y: 0 }, data };
+  const canvas = { nodes: [...nodes, sharp], edges };
+  Object.assign(data, { madeFrom: sourcesOf('sharp', canvas) });
+  expect(findOutdated(canvas).size).toBe(0);
+  nodes[1]!.data.madeBy = 'job-9';
+  expect([...findOutdated(canvas)]).toEqual(['sharp']);
 });
 
 test('who speaks a line is out of date with its voice', () => {
@@ -97,6 +125,17 @@ test('a voice follows the line of its shot, unless it says something of its own'
     { nodes: [board('Snow.'), ...voices], edges },
   );
   expect([...lines]).toEqual([['linked', { prompt: 'Snow.' }]]);
+
+  // And the caption says what is heard.
+  const canvas = { nodes: [board('Rain.'), ...voices], edges };
+  const speak = (id: string, data: object) =>
+    followVoice(
+      voices.find((voice) => voice.id === id),
+      { id, type: 'aiAudio', data: { ...data } },
+      canvas,
+    );
+  expect([...speak('linked', { prompt: 'Hail.' })]).toEqual([['board', board('Hail.').data]]);
+  expect(speak('own', { text: 'Hail.' }).size).toBe(0);
 });
 
 test.each<[string, object, object | undefined, object | undefined]>([

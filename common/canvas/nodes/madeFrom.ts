@@ -1,5 +1,6 @@
 import { isPlainObject, textOf } from '../../json';
 import { collectCanvasEdges, collectCanvasNodes, type GraphNode, indexById } from '../canvasGraph';
+import { pictureOf } from './inputs';
 import { isAiNodeType, nodeHasResult } from './kinds';
 import { findUnused } from './unused';
 
@@ -13,7 +14,10 @@ export interface MadeFrom {
   seconds?: number;
   /** Width and height. */
   size?: string;
-  /** Addresses of pictures, and of what somebody says in them, each with the job that made it: a medium that is made again keeps its address. */
+  /**
+   * Addresses of pictures, films and voices, each with the job that made it: a medium that is made again keeps its address. A
+   * linked node that had no picture yet stands here by its id.
+   */
   pictures?: string[];
 }
 
@@ -69,7 +73,7 @@ function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
 
 interface ReadGraph {
   byId: Map<string, GraphNode>;
-  /** By the address of their pictures and sounds. */
+  /** By the address of what they have made. */
   makers: Map<string, GraphNode>;
   /** The nodes that lead to each node. */
   sources: Map<string, string[]>;
@@ -79,8 +83,8 @@ function readGraph({ nodes, edges }: Graph): ReadGraph {
   const byId = indexById(collectCanvasNodes(nodes));
   const makers = new Map<string, GraphNode>();
   for (const node of byId.values()) {
-    const { resultImageUrl, resultAudioPath } = (isAiNodeType(node.type) && node.data) || {};
-    const url = (textOf(resultImageUrl) || textOf(resultAudioPath))?.trim();
+    const { resultImageUrl, resultAudioPath, resultVideoUrl } = (isAiNodeType(node.type) && node.data) || {};
+    const url = (textOf(resultImageUrl) || textOf(resultAudioPath) || textOf(resultVideoUrl))?.trim();
     if (url) makers.set(url, node);
   }
   const sources = new Map<string, string[]>();
@@ -104,10 +108,16 @@ function sourcesIn(
       return job ? `${url}#${job}` : url;
     });
   const madeOf = (urls: unknown[]) => urls.flatMap((url) => makers.get(textOf(url)?.trim() ?? '') ?? []);
-  const own = Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : [];
+  const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
+    textOf(url)?.trim(),
+  );
+  const linked = (sources.get(id) ?? []).flatMap((source) => {
+    const node = byId.get(source);
+    const url = node && pictureOf(node);
+    return url === undefined ? [] : url.trim() || `#${source}`;
+  });
   switch (type) {
     case 'aiImage': {
-      const linked = (sources.get(id) ?? []).map((source) => byId.get(source)?.data?.resultImageUrl);
       const urls = [...own, ...linked];
       const size = textOf(data.size);
       return { from: { words: prompt, size, pictures: describe(urls) }, makers: madeOf(urls) };
@@ -115,21 +125,33 @@ function sourcesIn(
     case 'aiVideo': {
       const seconds = Number(data.duration) || undefined;
       const size = data.width && data.height ? `${data.width}x${data.height}` : undefined;
-      return { from: { words: prompt, seconds, size, pictures: describe(own) }, makers: madeOf(own) };
+      // It starts from a linked picture when it has none of its own.
+      const first = linked.find((url) => !url.startsWith('#')) ?? linked[0];
+      const pictures = describe(own.length > 0 ? own : [first]);
+      return { from: { words: prompt, seconds, size, pictures }, makers: madeOf(own) };
     }
     case 'digitalHuman': {
       const urls = [data.sourceImageUrl, data.sourceAudioPath];
       return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
     }
+    case 'aiVideoUpscale': {
+      const urls = [data.sourceVideoUrl];
+      return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
+    }
     case 'aiAudio':
       return { from: { words: prompt || textOf(data.text)?.trim(), voice: textOf(data.voice) }, makers: [] };
+    case 'aiVoiceClone': {
+      const urls = [data.sourceAudioPath];
+      return { from: { words: prompt, pictures: describe(urls) }, makers: madeOf(urls) };
+    }
     case 'aiSfx':
+      return { from: { words: prompt, seconds: Number(data.duration) || undefined }, makers: [] };
     case 'aiText':
-    case 'aiVoiceClone':
       return { from: { words: prompt }, makers: [] };
     case 'aiMusic': {
       const words = [data.caption, data.lyrics].flatMap((text) => textOf(text)?.trim() || []);
-      return { from: { words: words.join('\n') }, makers: [] };
+      const seconds = Number(data.duration) || undefined;
+      return { from: { words: words.join('\n'), seconds }, makers: [] };
     }
     default:
       return { makers: [] };

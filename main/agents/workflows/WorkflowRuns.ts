@@ -195,7 +195,7 @@ export class WorkflowRuns {
     workflowMessages.cancelRun(runId);
     await this.cancel(runId);
     this.index.updateStatus(runId, 'canceled');
-    workflowMessages.deleteRun(runId);
+    await workflowMessages.deleteRun(runId);
   }
 
   /** The step at work is repeated when the run goes on; jobs that it has ordered are made all the same. */

@@ -100,7 +100,8 @@ async function cutFilm(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   // Who says so twice may be right: a new voice of the same length needs no new cut.
   if (step === 'behind' && (await readPage(place)) === before) answer = await askAgent(STILL_BEHIND);
   await assertCut(work);
-  await keepCut();
+  const left = await keepCut();
+  if (left.length > 0) throw new Error(translateMain('chatRuns.notCutIn', { names: left.join(', ') }));
   await keepAnswer(work, answer);
   await readyFonts(work);
 }

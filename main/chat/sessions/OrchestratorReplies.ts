@@ -1,6 +1,7 @@
 import { applyQueueMarker, ORCHESTRATOR_QUEUE_MARKER } from '../../../common/chat';
 import type { SupervisorStreamResult } from '../supervisor/types';
 import type { ChatSessions, UserMessage } from './ChatSessions';
+import { notePictures } from './forgetPictures';
 
 /** A message to the orchestrator, and the empty reply that its run will fill. */
 export interface StoredRequest extends UserMessage {
@@ -20,12 +21,14 @@ export class OrchestratorReplies {
    */
   storeRequest(request: StoredRequest, isQueued: boolean): void {
     const { database } = this.sessions;
+    let forgetPictures: (() => Promise<void>) | undefined;
     database.transaction(() => {
       const question = database.execute<{ session_id: string; sort_order: number }>({
         sql: 'SELECT session_id, sort_order FROM chat_messages WHERE id = ?',
         args: [request.userMessageId],
       }).rows[0];
       if (question) {
+        forgetPictures = notePictures(database, request.projectId);
         database.execute({
           sql: `DELETE FROM chat_messages WHERE session_id = ? AND sort_order > ? AND ${IS_REPLY}
                   AND (is_interrupted = 1 OR ${IS_EMPTY} OR parts_json LIKE '%"type":"error"%')
@@ -38,6 +41,7 @@ export class OrchestratorReplies {
       }
       this.storePlaceholder(request, isQueued);
     });
+    void forgetPictures?.();
   }
 
   /** The empty reply, which waits for its turn or streams by now. */

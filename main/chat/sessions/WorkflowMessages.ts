@@ -5,6 +5,7 @@ import type { StreamEvent } from '../../../platform/agents';
 import { LiveReply } from '../LiveReply';
 import { getDelegationDisplayText, splitDelegationOutput } from '../supervisor/delegationOutput';
 import type { ChatSessions } from './ChatSessions';
+import { withTheirPictures } from './forgetPictures';
 
 interface OpenMessage {
   projectId: string;
@@ -97,11 +98,18 @@ export class WorkflowMessages {
     for (const [streamId, message] of [...this.open]) if (message.runId === runId) this.cancel(streamId);
   }
 
-  /** Takes back all that a run has written, in every chat. */
-  deleteRun(runId: string): void {
+  /** Takes back all that a run has written, in every chat of its project. */
+  async deleteRun(runId: string): Promise<void> {
     this.cancelRun(runId);
+    const { database } = this.sessions;
+    const [written] = database.execute<{ project_id: string }>({
+      sql: `SELECT s.project_id FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+            WHERE m.workflow_run_id = ? LIMIT 1`,
+      args: [runId],
+    }).rows;
+    if (!written) return;
     const sql = 'DELETE FROM chat_messages WHERE workflow_run_id = ?';
-    this.sessions.database.execute({ sql, args: [runId] });
+    await withTheirPictures(database, written.project_id, () => database.execute({ sql, args: [runId] }));
   }
 
   /** The messages that a run is writing now, as far as they have come; `stage` names the chat of each. */

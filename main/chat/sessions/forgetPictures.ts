@@ -7,13 +7,19 @@ export async function withTheirPictures<T>(
   projectId: string,
   work: () => T | Promise<T>,
 ): Promise<T> {
-  const gone = picturesOf(database, projectId);
+  const forgetPictures = notePictures(database, projectId);
   const result = await work();
-  const shown = picturesOf(database, projectId);
-  await deleteTalkPictures(projectId, { shown, gone }).catch((error) =>
-    console.warn('[chat] The pictures of a talk were not deleted:', error),
-  );
+  await forgetPictures();
   return result;
+}
+
+/** The same for work that cannot wait: called before it, this answers what is to be called after it. */
+export function notePictures(database: Database, projectId: string): () => Promise<void> {
+  const gone = picturesOf(database, projectId);
+  return () =>
+    deleteTalkPictures(projectId, { shown: picturesOf(database, projectId), gone }).catch((error) =>
+      console.warn('[chat] The pictures of a talk were not deleted:', error),
+    );
 }
 
 function picturesOf(database: Database, projectId: string): Set<string> {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { writeCanvasJson } from '../../canvas';
+import { patchVisualSpec } from '../../projects';
 import { describeNewerShots } from './delegation/canvasNotes';
 import { describePlanChanges, keepPlanOrigin, listPlanFilesBehind } from './planOrigins';
 
@@ -53,6 +54,16 @@ test('who changes a document hears of shots that were changed on the canvas alon
   expect(await told()).toContain('- s1，2 秒：Sea “Hi”');
   putFile('p', 'storyboard.md', '# New');
   expect(await told()).toBeUndefined();
+});
+
+test('prompts and canvas follow the look and the frame of the project', async () => {
+  await patchVisualSpec('p', { notes: '' }, { source: 'user' });
+  expect(await listPlanFilesBehind('p')).toEqual([]);
+  await patchVisualSpec('p', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(await listPlanFilesBehind('p')).toEqual(FILES.slice(3));
+  expect(await describePlanChanges('p')).toContain(
+    'visual-spec.json 已更新，assets-prompts.md、canvas.json 仍',
+  );
 });
 
 test('prompts need not follow a line that the canvas has already', async () => {

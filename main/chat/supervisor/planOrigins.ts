@@ -2,9 +2,10 @@ import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
 import { parseStageDocument } from '../../../common/pipeline';
+import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { describeWordChanges, listUserWords } from '../../canvas';
-import { fileOf, findPlace, readPlanArtifact } from '../../projects';
+import { fileOf, findPlace, readPlanArtifact, readVisualSpec } from '../../projects';
 import { collectPlanFileStatus } from './planFiles';
 
 /** What a plan file held when its agent wrote it, and what the earlier ones held then. By file name. */
@@ -15,6 +16,8 @@ const originsSchema = z.record(
 type Origins = z.infer<typeof originsSchema>;
 
 const CANVAS = 'canvas.json';
+/** This file and the later ones are written for the frame and the look of the project, which the user may change, too. */
+const FIRST_WITH_PICTURES = 'assets-prompts.md';
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /**
@@ -134,6 +137,11 @@ async function readPrints(projectId: string, episodeId?: string): Promise<Map<st
     if (!content) continue;
     // Of a canvas only what the user has changed counts: everything else in it changes with each medium.
     const changes = name === CANVAS && (await listUserWords(projectId, episodeId).catch(() => []));
+    if (name === FIRST_WITH_PICTURES) {
+      const spec = await readVisualSpec(projectId).catch(() => undefined);
+      const look = spec && [spec.aspectRatio, spec.style, spec.promptAnchor, spec.notes ?? ''];
+      if (look) prints.set(VISUAL_SPEC_FILE_NAME, printOf(JSON.stringify(look)));
+    }
     // What the stages keep in the header of a document is no part of the plan.
     prints.set(name, printOf(changes ? JSON.stringify(changes) : parseStageDocument(content).content.trim()));
   }

@@ -1,6 +1,7 @@
 import type { EffectPack, EffectPackCategory } from '../../../common/compositions';
 import type { Database, SqlRow } from '../../../platform/database';
 import { getAnonSupabaseClient } from '../../account';
+import { hostedFailure, NonsenseAnswer } from '../../remote';
 import { EffectPackTable, readEffectPackRow } from './EffectPackTable';
 
 /** The ready-made looks for captions: the hosted catalog as last seen. */
@@ -29,8 +30,17 @@ export class EffectPackCatalogService {
     const { data, error } = await getAnonSupabaseClient().read<SqlRow>('effect_pack_catalog', {
       where: [['enabled', 'is', true]],
     });
-    if (error || !data) throw new Error(error?.message ?? 'The effect packs cannot be read');
-    this.table.replace(data.map(readEffectPackRow));
-    return data.length;
+    if (error || !data) throw hostedFailure(error ?? { message: 'The effect packs cannot be read' });
+    const packs = readPacks(data);
+    this.table.replace(packs);
+    return packs.length;
+  }
+}
+
+function readPacks(rows: SqlRow[]): EffectPack[] {
+  try {
+    return rows.map(readEffectPackRow);
+  } catch (cause) {
+    throw new NonsenseAnswer('An effect pack breaks a rule', { cause });
   }
 }

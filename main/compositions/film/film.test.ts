@@ -1,7 +1,7 @@
 import { statSync, utimesSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { Place } from '../../../common/project';
-import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { keepFilmSources, readFilmSources } from './filmSources';
 import { beginCut, readFilmState } from './readFilmState';
 
@@ -84,6 +84,21 @@ test('a new medium is offered to the editor once; what he leaves out stays out',
   expect(await step()).toBe('behind');
   await (await beginCut(place))();
   expect(await step()).toBe('film');
+});
+
+test('what an editor who changes nothing leaves out of a shot is named, and stays to be cut', async () => {
+  putFile('p', 'assets/videos/c.mp4', 'rain');
+  putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
+  const canvas = JSON.parse(readText('p', 'canvas.json'));
+  const link = { id: 'e', source: 'board', target: 'c.mp4', sourceHandle: 'shot-s1' };
+  putFile('p', 'canvas.json', JSON.stringify({ ...canvas, edges: [link] }));
+  expect(await (await beginCut(place))()).toEqual(['c.mp4']);
+  expect(await step()).toBe('behind');
+  const keep = await beginCut(place);
+  // He has looked at the page, and wants it so.
+  putFile('p', 'index.html', page('b.mp4', 'a.mp4'));
+  expect(await keep()).toEqual([]);
+  expect(await step()).toBe('cut');
 });
 
 test('of a film from elsewhere its time tells, and the newest counts', async () => {

@@ -7,9 +7,12 @@ import {
   findBareShots,
   findMediaToMake,
   findUnused,
+  followLinks,
   isAiNodeType,
   isMadeByRun,
+  nodeDisplayLabel,
   readOpenCanvas,
+  targetsOf,
 } from '../../../common/canvas';
 import {
   type FilmState,
@@ -50,13 +53,38 @@ export async function isFilmCurrent(workspace: string): Promise<boolean> {
 
 /**
  * Remembers that the cut holds what it should of the canvas: from the moment of this call, when an editor begins, once
- * the answered function is called.
+ * the answered function is called. That answers by name what an editor who changed nothing has left undone, and then
+ * remembers nothing: what one leaves out while he cuts, he has seen.
  */
-export async function beginCut(place: Place): Promise<() => Promise<void>> {
+export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
   const at = Date.now();
-  const { media, lines, sounds } = await readCutSources(await readCanvas(place));
-  return () =>
-    keepMadeFrom(folderOf(place), { cut: { at, media: media.map(({ print }) => print), lines, sounds } });
+  const workspace = folderOf(place);
+  const canvas = await readCanvas(place);
+  const before = await readFilmSources(workspace).catch(() => undefined);
+  const { cut } = await readMadeFrom(workspace);
+  const { media, lines, sounds } = await readCutSources(canvas);
+  return async () => {
+    const now = await readFilmSources(workspace).catch(() => undefined);
+    if (cut && now && now.page === before?.page) {
+      const isOfFilm = findFilmNodes(canvas);
+      const left = media.filter(
+        ({ node, print }) => isOfFilm(node) && !cut.media.includes(print) && !now.files.includes(print),
+      );
+      if (left.length > 0) return left.map(({ node }) => nodeDisplayLabel(node));
+    }
+    await keepMadeFrom(workspace, {
+      cut: { at, media: media.map(({ print }) => print), lines, sounds },
+    });
+    return [];
+  };
+}
+
+/** Whether a medium was made for the film: that of a shot, or music. Others may lie on the canvas for themselves. */
+function findFilmNodes({ nodes, edges }: Canvas): (node: CanvasNode) => boolean {
+  const boards = new Set(nodes.filter(({ type }) => type === 'storyboard').map(({ id }) => id));
+  const first = edges.filter(({ source }) => boards.has(source)).map(({ target }) => target);
+  const ofShots = followLinks(first, targetsOf(edges));
+  return ({ id, type }) => type === 'aiMusic' || ofShots.has(id);
 }
 
 /** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */
@@ -120,13 +148,13 @@ async function readCutSources({ nodes, edges }: Canvas) {
   );
   const made = nodes.flatMap((node) => {
     const address = used.has(node.id) || unused.has(node.id) ? undefined : mediumOf(node);
-    return address ? { address, seconds: node.data.resultDuration } : [];
+    return address ? { node, address, seconds: node.data.resultDuration } : [];
   });
   const media = await Promise.all(
-    made.map(async ({ address }) => {
+    made.map(async ({ node, address }) => {
       try {
         const path = await resolveAssetUrlToPath(address);
-        return { path, print: await fingerprintOf(path) };
+        return { node, path, print: await fingerprintOf(path) };
       } catch {
         return undefined;
       }

@@ -8,6 +8,7 @@ import { makeFolder, readTextIfThere, withKeyedLock, writeFileAtomic } from '../
 import { getAnonSupabaseClient } from '../../account';
 import { getProjectsDir } from '../../folders';
 import { assertSafeProjectId } from '../../projects';
+import { hostedFailure } from '../../remote';
 import { embedFont } from './embedFont';
 import { FontCatalogError } from './FontCatalogError';
 import { type BundledFont, FontSet } from './FontSet';
@@ -112,7 +113,7 @@ export class FontCatalogService {
       where: [['enabled', 'is', true]],
       order: ['sort_order'],
     });
-    if (error || !data) throw new Error(error?.message ?? 'The font catalog cannot be read');
+    if (error || !data) throw hostedFailure(error ?? { message: 'The font catalog cannot be read' });
     const entries = data.map(readFontRow);
     this.table.replaceCache(entries);
     return entries.length;

@@ -154,6 +154,8 @@ test('the hosted catalog is copied, and full fonts are fetched and then preferre
   // A package that is broken leaves the font as it was.
   doubles.files.put('/cang.zip', zipSync({ 'read.me': new Uint8Array() }));
   await expect(catalog.downloadFullFont('long-cang')).rejects.toThrow('No .woff2 files found in package');
+  doubles.files.put('/cang.zip', Buffer.from('<html>Sign in</html>'));
+  await expect(catalog.downloadFullFont('long-cang')).rejects.toThrow('no ZIP archive');
   await catalog.syncFromSupabase();
   expect(await catalog.listCatalog()).toMatchObject([
     { sceneTags: ['vlog'], emotionTags: [], fullFontInstalled: true },

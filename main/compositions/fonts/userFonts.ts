@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
 import { replaceFolder } from '../../../platform/files';
 import { getAppDir } from '../../folders';
-import { request, saveBody } from '../../remote';
+import { NonsenseAnswer, request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
 
 // Fonts with all their characters, fetched one by one: a folder for each, with a file for each weight.
@@ -65,7 +65,9 @@ export async function downloadFullFont(
 }
 
 async function unpackFonts(archive: string, folder: string, usualWeight: number): Promise<number> {
-  const zip = await openPromise(archive);
+  const zip = await openPromise(archive).catch((cause) => {
+    throw new NonsenseAnswer('The answer is no ZIP archive', { cause });
+  });
   let count = 0;
   for await (const entry of zip.eachEntry()) {
     // Folders in the archive are ignored, so no entry can lead out of ours.

@@ -1,4 +1,5 @@
 import { textOf } from '../../../common/json';
+import { UNFINISHED } from '../../../common/tasks';
 import { translateMain } from '../../requests';
 import { type RunTaskHandler, type TaskQueueService, taskQueueService } from '../../tasks';
 import {
@@ -7,10 +8,12 @@ import {
   resolveEphemeralReferenceImageUrlsForCleanup,
 } from './ephemeralReferences';
 import { generateProjectImage } from './generateProjectImage';
-import { settleAnchorOnTaskEnd, showNewAnchor } from './seriesAnchors';
+import { settleAnchorOnTaskEnd, showAnchorRetried, showNewAnchor, tasksOfAnchor } from './seriesAnchors';
 
 export const generateImageHandler: RunTaskHandler = {
   type: 'generate-image',
+  refuseSecond: (args) =>
+    tasksOfAnchor(args, UNFINISHED).length > 0 ? translateMain('series.errors.anchorUnderWay') : undefined,
   refuseRetry: (args) =>
     resolveEphemeralReferenceImageUrlsForCleanup(args).length > 0
       ? translateMain('mediaTasks.retryEphemeralReferenceLost')
@@ -37,15 +40,21 @@ export const generateImageHandler: RunTaskHandler = {
   },
 };
 
-let removeAnchorHook = () => {};
+let removeAnchorHooks = () => {};
 let removeCleanupHook = () => {};
 
 /** Lets the queue make pictures, and clean up after them however their tasks end. */
 export function registerImageTasks(): void {
   taskQueueService.registerHandler(generateImageHandler);
   registerGenerateImageEphemeralCleanupHook(taskQueueService);
-  removeAnchorHook();
-  removeAnchorHook = taskQueueService.registerTaskCompleteHook(settleAnchorOnTaskEnd);
+  removeAnchorHooks();
+  const hooks = [
+    taskQueueService.registerTaskQueuedHook(showAnchorRetried),
+    taskQueueService.registerTaskCompleteHook(settleAnchorOnTaskEnd),
+  ];
+  removeAnchorHooks = () => {
+    for (const remove of hooks) remove();
+  };
 }
 
 /** The pictures that were stored for a task go when it ends. */

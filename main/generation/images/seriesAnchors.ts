@@ -1,4 +1,5 @@
 import { isSame } from '../../../common/json';
+import type { AnchorStatus } from '../../../common/series';
 import { type BackgroundTask, type TaskStatus, UNFINISHED } from '../../../common/tasks';
 import {
   setCharacterAnchorImage,
@@ -26,11 +27,20 @@ export async function showNewAnchor(args: BackgroundTask['args'], assetUrl: stri
 export async function settleAnchorOnTaskEnd(task: BackgroundTask): Promise<void> {
   const anchor = task.type === 'generate-image' ? anchorOf(task.args) : undefined;
   if (!anchor || task.status === 'completed' || isMadeAnew(anchor)) return;
-  if (anchor.kind === 'character') {
-    await setCharacterAnchorStatus(anchor.projectId, anchor.characterId, 'failed');
-  } else {
-    await setLocationVariantAnchorStatus(anchor.projectId, anchor.locationId, anchor.variantId, 'failed');
-  }
+  await setStatus(anchor, 'failed');
+}
+
+/** Whoever orders an anchor says so before; only a retry, from the list of tasks, knows nothing of it. */
+export function showAnchorRetried({ args }: BackgroundTask): void {
+  const anchor = args.retryOf ? anchorOf(args) : undefined;
+  // A card that is gone has nothing to show; the task will say so.
+  if (anchor) void setStatus(anchor, 'generating').catch(() => undefined);
+}
+
+function setStatus(anchor: Anchor, status: AnchorStatus): Promise<unknown> {
+  return anchor.kind === 'character'
+    ? setCharacterAnchorStatus(anchor.projectId, anchor.characterId, status)
+    : setLocationVariantAnchorStatus(anchor.projectId, anchor.locationId, anchor.variantId, status);
 }
 
 /** Whether another task for the same anchor is on its way: then that one settles it. */

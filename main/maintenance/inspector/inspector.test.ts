@@ -6,8 +6,9 @@ import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject } from '../../../tests/projects';
 import { ChatSessionWriter } from '../../chat';
-import { getProjectsDir } from '../../folders';
+import { getProjectsDir, setProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
+import { noteSeenProjects } from '../../projects';
 import { setMainLanguage } from '../../requests';
 import { memoryDbReadClient, registerMemoryHandlers } from '..';
 import { SPAN_SIZE_SCAN_LIMIT } from './spans/measureSpanText';
@@ -113,11 +114,15 @@ test('a free query can read everything and change nothing', async () => {
     ['WITH x AS (SELECT 1) SELECT * FROM x', refused],
     ['SELECT 1; DELETE FROM agent_threads', expect.stringContaining('more than one statement')],
     ['PRAGMA user_version = 7', expect.stringContaining('readonly')],
+    ["SELECT 1; ATTACH 'other.db' AS other", expect.stringContaining('more than one statement')],
     ['SELECT * FROM missing', 'no such table: missing'],
   ] as const) {
     expect(await query(sql)).toEqual({ success: false, error });
   }
   expect(await dataOf(query('PRAGMA user_version'))).toMatchObject({ rows: [{ user_version: 0 }] });
+  // Nobody else reads under what a statement has set.
+  await dataOf(query('PRAGMA locking_mode = EXCLUSIVE'));
+  expect(await dataOf(ask('memory:listAllThreads'))).toHaveLength(1);
   setMainLanguage('zh');
   onTestFinished(() => setMainLanguage('en'));
   expect(await query('UPDATE x')).toMatchObject({ error: expect.stringContaining('只能读取') });
@@ -164,9 +169,28 @@ test('threads show what the agents remember, else what the chat says', async () 
   ]);
   expect(await contents('none')).toEqual([]);
 
+  // A long talk is asked for part by part; one that is over does not go on with the chat of its id.
+  const long = {
+    threadId: `${project}/topic`,
+    resourceId: project,
+    role: 'user',
+    content: 'x'.repeat(150_000),
+  };
+  for (let message = 0; message < 3; message++) storage.addMessage(long);
+  const part = async (offset: number) =>
+    (await dataOf(ask('memory:getMessages', { threadId: long.threadId, offset }))).length;
+  expect([await part(0), await part(3), await part(4)]).toEqual([3, 1, 0]);
+
   const threads = await dataOf(ask('memory:listAllThreads'));
   expect(threads).toHaveLength(3);
   expect(threads[0]).toMatchObject({ resourceId: `${project}_visual_spec`, stageId: 'visual_spec' });
+
+  await makeProject({ id: project, topic: 'Harbour' });
+  noteSeenProjects(database, getProjectsDir(), [project]);
+  const home = getProjectsDir();
+  setProjectsDir(`${home}-films`);
+  onTestFinished(() => setProjectsDir(home));
+  expect((await dataOf(ask('memory:listAllThreads')))[0]).toMatchObject({ projectTopic: 'Harbour' });
 
   await dataOf(ask('memory:deleteSession', { projectId: project, stageId: 'topic' }));
   expect(database.execute('SELECT id FROM chat_messages ORDER BY id').rows).toEqual([

@@ -1,7 +1,11 @@
+import { join } from 'node:path';
 import type { ChatSessionEntry, MemoryThreadEntry, StageThreadEntry, ThreadMessage } from '../../../bridge';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { AGENT_TABLES } from '../../../platform/agents';
-import type { Database } from '../../../platform/database';
+import type { Database, RowReader } from '../../../platform/database';
+import { readProjectTopicFromDir } from '../../compositions';
+import { listSeenFolders } from '../../projects';
+import { projectIdFromResourceId } from '../storage/projectResources';
 
 const CHAT_SESSIONS = `
 SELECT id, project_id AS projectId, stage_id AS stageId, thread_id AS threadId, created_at AS createdAt,
@@ -15,22 +19,43 @@ export function listSessions(database: Database, { projectId }: { projectId: str
   return rows.map((row) => ({ ...row, isCompacted: Boolean(row.isCompacted) }));
 }
 
-/** What the agents remember of a thread, else what its chat shows. */
-export function getMessages(database: Database, { threadId }: { threadId: string }): ThreadMessage[] {
-  const remembered = unlessBroken(() => listRemembered(database, threadId));
-  return remembered.length > 0 ? remembered : unlessBroken(() => listChatMessages(database, threadId));
+/** More at once would hold up the main process, which hands them on. */
+const PART_LENGTH = 200_000;
+
+/** What the agents remember of a thread, else what its chat shows. With an offset only as much as is sent at once. */
+export function getMessages(
+  database: Database,
+  { threadId, offset }: { threadId: string; offset?: number },
+): ThreadMessage[] {
+  let length = 0;
+  const part: RowReader = {
+    readCell(cell) {
+      if (typeof cell === 'string') length += cell.length;
+      return cell;
+    },
+    hasEnough: () => offset !== undefined && length >= PART_LENGTH,
+  };
+  const read = (list: typeof listRemembered, from = 0) =>
+    unlessBroken(() => list(database, [threadId, from], part));
+  const remembered = read(listRemembered, offset);
+  // The end of what is remembered is not the place to go on with the chat.
+  const isOver = remembered.length > 0 || (offset && read(listRemembered).length > 0);
+  return isOver ? remembered : read(listChatMessages, offset);
 }
 
-function listRemembered(database: Database, threadId: string): ThreadMessage[] {
+type Range = [threadId: string, offset: number];
+
+function listRemembered(database: Database, args: Range, reader: RowReader): ThreadMessage[] {
   const sql = `SELECT id, thread_id AS threadId, role, content, createdAt FROM ${AGENT_TABLES.messages}
-    WHERE thread_id = ? ORDER BY createdAt`;
-  return database.execute<ThreadMessage>({ sql, args: [threadId] }).rows;
+    WHERE thread_id = ? ORDER BY createdAt LIMIT -1 OFFSET ?`;
+  return database.execute<ThreadMessage>({ sql, args }, reader).rows;
 }
 
-function listChatMessages(database: Database, threadId: string): ThreadMessage[] {
+function listChatMessages(database: Database, args: Range, reader: RowReader): ThreadMessage[] {
   const sql = `SELECT m.id, s.thread_id AS threadId, m.role, m.content, m.timestamp AS createdAt, m.parts_json AS parts
-    FROM chat_sessions s JOIN chat_messages m ON m.session_id = s.id WHERE s.thread_id = ? ORDER BY m.sort_order`;
-  const { rows } = database.execute<ThreadMessage & { parts: string | null }>({ sql, args: [threadId] });
+    FROM chat_sessions s JOIN chat_messages m ON m.session_id = s.id WHERE s.thread_id = ? ORDER BY m.sort_order
+    LIMIT -1 OFFSET ?`;
+  const { rows } = database.execute<ThreadMessage & { parts: string | null }>({ sql, args }, reader);
   return rows.map(({ parts, ...message }) => ({
     ...message,
     content: message.content || textOfParts(parts),
@@ -45,14 +70,30 @@ function textOfParts(json: string | null): string {
 }
 
 /** The threads of all projects, newest first. A chat stands in for the remembered thread of its id. */
-export function listAllThreads(database: Database): StageThreadEntry[] {
+export async function listAllThreads(
+  database: Database,
+  { projectsDir }: { projectsDir: string },
+): Promise<StageThreadEntry[]> {
+  const topics = await readTopicsElsewhere(database, projectsDir);
   const threads = [
     ...unlessBroken(() => listRememberedThreads(database)),
     ...unlessBroken(() => listChatThreads(database)),
   ];
   return [...new Map(threads.map((thread) => [thread.id, thread])).values()]
     .sort((one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt))
-    .map((thread) => ({ ...thread, ...stageOf(thread.resourceId) }));
+    .map((thread) => {
+      const projectTopic = topics.get(projectIdFromResourceId(thread.resourceId));
+      return { ...thread, ...stageOf(thread.resourceId), ...(projectTopic && { projectTopic }) };
+    });
+}
+
+/** Of the projects that were seen last in another folder, as far as it can be read. */
+async function readTopicsElsewhere(database: Database, projectsDir: string): Promise<Map<string, string>> {
+  const elsewhere = [...listSeenFolders(database)].filter(([, folder]) => folder !== projectsDir);
+  const read = elsewhere.map(
+    async ([id, folder]) => [id, await readProjectTopicFromDir(join(folder, id), '')] as const,
+  );
+  return new Map(await Promise.all(read));
 }
 
 function listRememberedThreads(database: Database): MemoryThreadEntry[] {

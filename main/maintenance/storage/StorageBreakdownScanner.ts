@@ -11,19 +11,21 @@ export class StorageBreakdownScanner {
       exited: 'Storage worker exited',
     },
   });
-  private lastResult: StorageBreakdown | undefined;
+  private last: { projectsDir: string; result: StorageBreakdown } | undefined;
 
   async scan(appDir: string, memoryDbPath: string, projectsDir: string): Promise<StorageBreakdown> {
-    this.lastResult = await this.fresh.run({ appDir, memoryDbPath, projectsDir });
-    return this.lastResult;
+    const result = await this.fresh.run({ appDir, memoryDbPath, projectsDir });
+    this.last = { projectsDir, result };
+    return result;
   }
 
-  getLastResult(): StorageBreakdown | undefined {
-    return this.lastResult;
+  /** Nothing when it was of another projects folder. */
+  getLastResult(projectsDir: string): StorageBreakdown | undefined {
+    return this.last?.projectsDir === projectsDir ? this.last.result : undefined;
   }
 
   clearCache(): void {
-    this.lastResult = undefined;
+    this.last = undefined;
     this.fresh.storageChanged();
   }
 }

@@ -2,7 +2,7 @@ import { workerData } from 'node:worker_threads';
 import { openDatabase } from '../../../platform/database';
 import { answerRequests } from '../../../platform/workers/answerRequests';
 import {
-  clearProject,
+  clearGoneProject,
   clearWholeMemory,
   deleteSpansForCleanup,
   deleteWorkflowSnapshots,
@@ -17,8 +17,8 @@ async function cleanUp(op: string, args: unknown) {
   try {
     if (op === 'clearAll') return await clearWholeMemory(database);
     if (op === 'clearProject') {
-      const { projectId } = args as MemoryCleanups['clearProject']['args'];
-      return await clearProject(database, projectId);
+      const { projectsDir, projectId } = args as MemoryCleanups['clearProject']['args'];
+      return await clearGoneProject(database, projectsDir, projectId);
     }
     if (op === 'purgeOrphans') {
       const { projectsDir } = args as MemoryCleanups['purgeOrphans']['args'];
@@ -28,8 +28,8 @@ async function cleanUp(op: string, args: unknown) {
       const request = args as MemoryCleanups['deleteSpans']['args'];
       return await deleteSpansForCleanup(database, request, { memoryDbPath });
     }
-    const { request, before } = args as MemoryCleanups['deleteSnapshots']['args'];
-    return await deleteWorkflowSnapshots(database, memoryDbPath, request, before);
+    const { request, before, askedAt } = args as MemoryCleanups['deleteSnapshots']['args'];
+    return await deleteWorkflowSnapshots(database, memoryDbPath, request, before, true, askedAt);
   } finally {
     database.close();
   }

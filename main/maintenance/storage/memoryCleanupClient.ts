@@ -11,13 +11,13 @@ import { WorkerClient } from '../../../platform/workers';
 export interface MemoryCleanups {
   clearAll: { args: undefined; data: undefined };
   clearProject: {
-    args: { projectId: string };
-    data: { deletedThreads: number; deletedSessions: number };
+    args: { projectsDir: string; projectId: string };
+    data: { deletedThreads: number; deletedSessions: number } | undefined;
   };
   purgeOrphans: { args: { projectsDir: string }; data: OrphanPurgeResult };
   deleteSpans: { args: SpanCleanupRequest; data: SpanCleanupResult };
   deleteSnapshots: {
-    args: { request: WorkflowSnapshotCleanupRequest; before?: WorkflowSnapshotStats };
+    args: { request: WorkflowSnapshotCleanupRequest; before?: WorkflowSnapshotStats; askedAt: string };
     data: WorkflowSnapshotCleanupResult;
   };
 }

@@ -1,11 +1,12 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OrphanDataStats, OrphanPurgeResult } from '../../../bridge';
+import { parseJson, textOf } from '../../../common/json';
 import { AGENT_TABLES } from '../../../platform/agents';
 import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
 import { DELETED_MARKER, listSeenFolders, PROJECT_FILE_NAME } from '../../projects';
-import { deleteProjectChatData } from './deleteProjectData';
+import { clearProject, deleteProjectChatData } from './deleteProjectData';
 import { measureRows, rowsIfThere } from './measureRows';
 import { possibleProjectsOf, projectIdFromResourceId } from './projectResources';
 
@@ -69,7 +70,7 @@ export async function scanOrphanData(database: Database, projectsDir: string): P
   };
 }
 
-/** Deletes those rows. Where one project cannot be deleted, the others go all the same. */
+/** Deletes those rows. Where one project cannot be deleted, the others go all the same before this fails. */
 export async function purgeOrphanData(
   database: Database,
   projectsDir: string,
@@ -89,7 +90,6 @@ export async function purgeOrphanData(
       failure ??= error;
     }
   }
-  if (failure && result.deletedProjects === 0) throw failure;
   try {
     const detached = await deleteRows(database, observations, { sql: DETACHED });
     result.deletedDetachedObservationalMemory = detached;
@@ -97,6 +97,7 @@ export async function purgeOrphanData(
     console.error('[Maintenance] Observations without a thread stay:', error);
   }
   await giveBackSpace(database);
+  if (failure) throw failure;
   return { ...result, before };
 }
 
@@ -142,11 +143,14 @@ export async function listProjectIds(
   return (await sortProjects(database, projectsDir)).there;
 }
 
-/** Whether the project lies where it was seen last, and not in the bin. */
-export function isProjectThere(database: Database, projectsDir: string, projectId: string): boolean {
-  const folder = listSeenFolders(database).get(projectId) ?? projectsDir;
-  // Of a drive that is away nobody knows.
-  return !existsSync(folder) || [folder, projectsDir].some((one) => isLive(join(one, projectId)));
+/** Deletes what a project that is gone has left. Does nothing, and answers nothing, for one that is not. */
+export async function clearGoneProject(
+  database: Database,
+  projectsDir: string,
+  projectId: string,
+): Promise<{ deletedThreads: number; deletedSessions: number } | undefined> {
+  const there = await listProjectIds(database, { projectsDir });
+  return there.includes(projectId) ? undefined : clearProject(database, projectId);
 }
 
 function listResources(database: Database): string[] {
@@ -159,6 +163,7 @@ function readColumn(database: Database, table: string, column: string): string[]
 }
 
 interface LiveProjects {
+  /** Of their folders, and their ids: a folder may have been given another name. */
   names: string[];
   hasProjects: boolean;
 }
@@ -167,12 +172,21 @@ const NOTHING: LiveProjects = { names: [], hasProjects: false };
 
 async function listLiveProjects(projectsDir: string): Promise<LiveProjects> {
   const entries = await readdir(projectsDir, { withFileTypes: true });
-  const names = entries
-    .filter((entry) => entry.isDirectory() && isLive(join(projectsDir, entry.name)))
-    .map(({ name }) => name);
-  return { names, hasProjects: names.some((name) => existsSync(join(projectsDir, name, PROJECT_FILE_NAME))) };
+  // A link may lead to a drive that is away.
+  const folders = entries
+    .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+    .map(({ name }) => name)
+    .filter((name) => !existsSync(join(projectsDir, name, DELETED_MARKER)));
+  const ids = folders.flatMap((name) => readProjectId(projectsDir, name) ?? []);
+  return { names: [...folders, ...ids], hasProjects: ids.length > 0 };
 }
 
-function isLive(folder: string): boolean {
-  return existsSync(folder) && !existsSync(join(folder, DELETED_MARKER));
+/** Synchronous on purpose: through the thread pool, a thousand small files take ten times as long. */
+function readProjectId(projectsDir: string, folder: string): string | undefined {
+  try {
+    const record = parseJson(readFileSync(join(projectsDir, folder, PROJECT_FILE_NAME), 'utf8'));
+    return textOf(record.id) || folder;
+  } catch {
+    return undefined;
+  }
 }

@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { AGENT_TABLES } from '../../../platform/agents';
 import { ask, dataOf } from '../../../tests/askAsWindow';
@@ -99,6 +99,15 @@ test('rows of projects in the bin and of lost ones are measured and purged, thos
   expect(existsSync(getProjectDir(BINNED))).toBe(true);
 });
 
+test('one project that cannot be cleared away keeps no other, and is told of', async () => {
+  for (const id of [LIVE, GONE, 'lost']) work(id);
+  memoryDbClient.script(`CREATE TRIGGER stuck BEFORE DELETE ON chat_sessions WHEN old.project_id = 'lost'
+    BEGIN SELECT RAISE(ABORT, 'stuck'); END`);
+  onTestFinished(() => memoryDbClient.script('DROP TRIGGER stuck'));
+  expect(await ask('memory:cleanupOrphanData')).toMatchObject({ success: false, error: 'stuck' });
+  expect(await scan()).toMatchObject({ projectIds: ['lost'] });
+});
+
 test('a projects folder that cannot be read makes no project an orphan', async () => {
   work(LIVE);
   const kept = countAll();
@@ -107,6 +116,20 @@ test('a projects folder that cannot be read makes no project an orphan', async (
   expect(await ask('memory:getOrphanDataStats')).toMatchObject({ success: false });
   expect(await ask('memory:cleanupOrphanData')).toMatchObject({ success: false });
   expect(countAll()).toEqual(kept);
+});
+
+test('a project whose folder has another name, or is a link, is there', async () => {
+  const renamed = `${getProjectDir(LIVE)} by hand`;
+  renameSync(getProjectDir(LIVE), renamed);
+  onTestFinished(() => renameSync(renamed, getProjectDir(LIVE)));
+  symlinkSync('/drive/that/is/away', getProjectDir(GONE));
+  onTestFinished(() => rmSync(getProjectDir(GONE)));
+  for (const id of [LIVE, GONE]) work(id);
+  expect(await scan()).toMatchObject({ hasOrphans: false });
+  for (const projectId of [LIVE, GONE]) {
+    expect(await ask('memory:deleteProject', { projectId })).toMatchObject({ success: false });
+  }
+  expect(count('chat_sessions')).toBe(2);
 });
 
 test('projects of another folder are there, also while its drive is away', async () => {

@@ -4,13 +4,12 @@ import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
 import { getAppDir, getProjectsDir } from '../../folders';
-import { memoryDatabasePath, memoryDbClient } from '../../memory';
+import { memoryDatabasePath } from '../../memory';
 import { deleteAllTalkPictures } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { normalizeSpanCleanupRequest } from '../inspector/spans/cleanupSpans';
 import { memoryCleanupClient } from './memoryCleanupClient';
 import { OrphanDataScanner } from './OrphanDataScanner';
-import { isProjectThere } from './orphanData';
 import { readableProjectsDir } from './readableProjectsDir';
 import { StorageBreakdownScanner } from './StorageBreakdownScanner';
 
@@ -52,7 +51,8 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
   registerIpcHandler(
     channels.getZeravurarusCacheStats,
     answer('Failed to scan ZeravUrarus cache', async () => {
-      const { zeravurarusCache } = storageBreakdownScanner.getLastResult() ?? (await scanStorage());
+      const { zeravurarusCache } =
+        storageBreakdownScanner.getLastResult(getProjectsDir()) ?? (await scanStorage());
       return ipcOk(zeravurarusCache);
     }),
   );
@@ -60,7 +60,7 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
     channels.cleanupZeravurarusCache,
     answer('Failed to cleanup ZeravUrarus cache', async (request) => {
       const projectsDir = getProjectsDir();
-      const last = storageBreakdownScanner.getLastResult();
+      const last = storageBreakdownScanner.getLastResult(projectsDir);
       const before = last?.zeravurarusCache ?? (await scanZeravurarusCache(projectsDir));
       return ipcOk(await thenForget(cleanupZeravurarusCache(projectsDir, request, before)));
     }),
@@ -68,9 +68,10 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
   registerIpcHandler(
     channels.cleanupWorkflowSnapshots,
     answer('Failed to cleanup workflow snapshots', async (request) => {
+      const askedAt = new Date().toISOString();
       if (request.scope === 'all') await giveUpStoredRuns();
-      const before = storageBreakdownScanner.getLastResult()?.workflowSnapshots;
-      const cleanup = memoryCleanupClient.run('deleteSnapshots', { request, before });
+      const before = storageBreakdownScanner.getLastResult(getProjectsDir())?.workflowSnapshots;
+      const cleanup = memoryCleanupClient.run('deleteSnapshots', { request, before, askedAt });
       return ipcOk(await thenForget(cleanup));
     }),
   );
@@ -84,10 +85,9 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
   registerIpcHandler(
     channels.deleteProject,
     answer('Failed to delete project memory', async ({ projectId }) => {
-      if (isProjectThere(memoryDbClient, getProjectsDir(), projectId)) {
-        throw new Error(translateMain('settings.memory.session.projectLives'));
-      }
-      const deleted = await thenForget(memoryCleanupClient.run('clearProject', { projectId }));
+      const projectsDir = await readableProjectsDir();
+      const deleted = await thenForget(memoryCleanupClient.run('clearProject', { projectsDir, projectId }));
+      if (!deleted) throw new Error(translateMain('settings.memory.session.projectLives'));
       return ipcOk({ success: true, ...deleted });
     }),
   );

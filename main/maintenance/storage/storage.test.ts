@@ -1,12 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { WorkflowSnapshotCleanupRequest } from '../../../bridge';
 import { AGENT_LOOP_WORKFLOW, AGENT_TABLES } from '../../../platform/agents';
 import { openDatabase } from '../../../platform/database';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { getAppDir } from '../../folders';
+import { getAppDir, getProjectsDir, setProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
 import { clearAllTables } from './clearAllTables';
 import { measureMemoryDb } from './memoryDbCategories';
@@ -82,6 +82,12 @@ test('every file of the studio counts once, and a clean-up is followed by new fi
   const cleaned = await dataOf(ask('memory:cleanupZeravurarusCache', { scope: 'tempFiles' }));
   expect(cleaned).toMatchObject({ deletedBytes: 7, before: breakdown.zeravurarusCache });
   expect(await stats()).toMatchObject({ totalBytes: 3, tempFileCount: 0 });
+
+  const home = getProjectsDir();
+  await dataOf(ask('memory:getStorageBreakdown'));
+  setProjectsDir(`${home}-films`);
+  onTestFinished(() => setProjectsDir(home));
+  expect(await stats()).toMatchObject({ hasCache: false });
 });
 
 test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
@@ -114,7 +120,7 @@ test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
     unlinkedCount: 2,
     staleCount: 2,
     staleBytes: 20,
-    topWorkflows: [{ workflowName: 'film', count: 5, sizeBytes: 50 }],
+    topWorkflows: [{ workflowName: 'film', count: 3, sizeBytes: 30 }],
     topProjects: [{ projectId: PROJECT, count: 3, sizeBytes: 30 }],
     estimated: false,
   });
@@ -139,6 +145,12 @@ test('a run that works or waits keeps its state, unless all go', async () => {
   expect(givenUp).not.toHaveBeenCalled();
   expect((await clean({ scope: 'all' })).deletedCount).toBe(3);
   expect(givenUp).toHaveBeenCalledOnce();
+
+  givenUp.mockImplementation(() =>
+    memory.storage.saveSnapshot({ ...question, runId: 'asked meanwhile' }, '{}'),
+  );
+  onTestFinished(() => void givenUp.mockReset());
+  expect((await clean({ scope: 'all' })).after.totalCount).toBe(1);
 });
 
 test('the disk gets back what deleted snapshots took', async () => {

@@ -68,11 +68,13 @@ export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint
     unlinkedBytes: share(unlinkedCount),
     staleCount,
     staleBytes: share(staleCount),
-    topWorkflows: largestGroups(database, 'workflow_name', 5, { sql: 'TRUE' }).map(({ name, count }) => ({
-      workflowName: name,
-      count,
-      sizeBytes: share(count),
-    })),
+    topWorkflows: largestGroups(database, 'workflow_name', 5, { sql: `NOT (${UNLINKED})` }).map(
+      ({ name, count }) => ({
+        workflowName: name,
+        count,
+        sizeBytes: share(count),
+      }),
+    ),
     topProjects: largestGroups(database, PROJECT_ID, 8, free)
       .filter(({ name }) => name !== '')
       .map(({ name, count }) => ({ projectId: name, count, sizeBytes: share(count) })),
@@ -100,7 +102,8 @@ function estimateShareBytes(total: number, part: number, count: number): number 
 
 /**
  * Deletes the snapshots that the request names, and gives their room back to the disk unless told not to. Only "all"
- * takes those of runs that work or wait; whoever asks for it has given these up.
+ * takes those of runs that work or wait; whoever asks for it has given these up. Runs that began to wait after
+ * `askedAt` keep theirs all the same.
  */
 export async function deleteWorkflowSnapshots(
   database: Database,
@@ -108,12 +111,13 @@ export async function deleteWorkflowSnapshots(
   request: WorkflowSnapshotCleanupRequest,
   before = computeWorkflowSnapshotStats(database),
   reclaimSpace = true,
+  askedAt = new Date().toISOString(),
 ): Promise<WorkflowSnapshotCleanupResult> {
   const file = reclaimSpace ? memoryDbPath : undefined;
   const { deleted, reclaimedFileBytes } = await deleteAndCompact(
     database,
     snapshots,
-    snapshotsOf(database, request),
+    snapshotsOf(database, request, askedAt),
     file,
   );
   return {
@@ -125,9 +129,14 @@ export async function deleteWorkflowSnapshots(
   };
 }
 
-function snapshotsOf(database: Database, request: WorkflowSnapshotCleanupRequest): SqlStatement {
-  if (request.scope === 'all') return { sql: 'TRUE' };
+function snapshotsOf(
+  database: Database,
+  request: WorkflowSnapshotCleanupRequest,
+  askedAt: string,
+): SqlStatement {
   const free = unneeded(database);
+  if (request.scope === 'all')
+    return { sql: `updatedAt < ? OR (${free.sql})`, args: [askedAt, ...free.args] };
   const { sql, args = [] } = scopeOf(request);
   return { sql: `(${sql}) AND ${free.sql}`, args: [...args, ...free.args] };
 }

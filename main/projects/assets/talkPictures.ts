@@ -17,9 +17,18 @@ const ENDINGS: Record<string, string> = {
   'image/gif': 'gif',
 };
 
-/** Whether it is of a kind that models and pages can show. */
-export function isPictureType(mimeType: unknown): mimeType is string {
-  return typeof mimeType === 'string' && Object.hasOwn(ENDINGS, mimeType);
+/** How the kinds begin that models and pages can show. */
+const BEGINNINGS: [mimeType: string, bytes: RegExp][] = [
+  ['image/png', /^\x89PNG/],
+  ['image/jpeg', /^\xff\xd8\xff/],
+  ['image/webp', /^RIFF.{4}WEBP/s],
+  ['image/gif', /^GIF8/],
+];
+
+/** What a picture is, whatever its sender calls it; nothing for what cannot be shown. */
+export function pictureTypeOf(bytes: Buffer): string | undefined {
+  const beginning = bytes.toString('latin1', 0, 12);
+  return BEGINNINGS.find(([, pattern]) => pattern.test(beginning))?.[0];
 }
 
 /** Keeps a picture that came up in a talk, the same one once. Answers the address under which the talk shows it. */

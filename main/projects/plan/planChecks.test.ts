@@ -23,6 +23,7 @@ test.each([
   ['promptMaster', `### Shot 3 — aiSfx\n- shotId: 3\n- prompt: wind\n${long}`, {}, '须含至少一条 shot 级'],
   ['promptMaster', `### Shot 3 — aiImage\n- shotId: 3\n- prompt: |\n    a cat\n${long}`, {}, undefined],
   ['promptMaster', `### S03 - aiVideo\n- shotId: 3\n- prompt: "a cat"\n\n${long}`, {}, undefined],
+  ['promptMaster', `### S03 - aiVideo\n* shotId: 3\n* prompt: a cat\n\n${long}`, {}, undefined],
   ['promptMaster', `### S03 - aiVideo\n- shotId: 3\n- prompt: —\n${long}`, {}, '须含至少一条 shot 级'],
   [
     'promptMaster',

@@ -107,7 +107,7 @@ function checkAssetPromptEntries(text: string): PlanArtifactVerdict {
   const hasShotPrompt = headings.some((heading, at) => {
     const body = text.slice(heading.index + heading[0].length, headings[at + 1]?.index);
     return (
-      /^[^\S\n]*-[^\S\n]*shotId:[^\S\n]*\S/im.test(body) && (hasBlockPrompt(body) || hasLinePrompt(body))
+      /^[^\S\n]*[-*+][^\S\n]*shotId:[^\S\n]*\S/im.test(body) && (hasBlockPrompt(body) || hasLinePrompt(body))
     );
   });
   if (hasShotPrompt) return OK;
@@ -117,11 +117,11 @@ function checkAssetPromptEntries(text: string): PlanArtifactVerdict {
 }
 
 function hasBlockPrompt(body: string): boolean {
-  return /^[^\S\n]*(?:-[^\S\n]*)?prompt:[^\S\n]*\|[^\S\n]*\r?\n(?:[^\S\n]*\r?\n)*[^\S\n]+\S/im.test(body);
+  return /^[^\S\n]*(?:[-*+][^\S\n]*)?prompt:[^\S\n]*\|[^\S\n]*\r?\n(?:[^\S\n]*\r?\n)*[^\S\n]+\S/im.test(body);
 }
 
 function hasLinePrompt(body: string): boolean {
-  const value = /^[^\S\n]*-[^\S\n]*prompt:\s*(.*)$/im.exec(body)?.[1]?.trim() ?? '';
+  const value = /^[^\S\n]*[-*+][^\S\n]*prompt:\s*(.*)$/im.exec(body)?.[1]?.trim() ?? '';
   return !['|', '>', '—', '-'].includes(value) && value.replace(/^["']|["']$/g, '').trim() !== '';
 }
 
@@ -140,8 +140,8 @@ function tableRows(lines: string[]): string[][] {
     .map((line) =>
       line
         .replace(/^\||\|$/g, '')
-        .split('|')
-        .map((cell) => cell.trim()),
+        .split(/(?<!\\)\|/)
+        .map((cell) => cell.replaceAll('\\|', '|').trim()),
     );
 }
 

@@ -95,7 +95,10 @@ test('a read never throws: no answer is an error without a status', async () => 
 
 test.each([
   [{ reset: true }, '连接不上服务'],
+  [{ status: 503 }, '服务暂时出了故障'],
   [{ body: '<html>' }, '服务的回答无法识别'],
+  [{ json: { status: 'maintenance' } }, '服务的回答无法识别'],
+  [{ json: [null] }, '服务的回答无法识别'],
 ])('after %j whoever throws it tells the user "%s"', async (answer, words) => {
   doubles.hosted.fail({ path: '/rest/v1/voices' }, answer);
   const { error } = await visitor.read('voices');

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../common/errors';
-import { textOf } from '../../../common/json';
+import { isPlainObject, textOf } from '../../../common/json';
 import { hideSecrets } from '../../../platform/secrets';
-import { parseAnswer } from '../parseAnswer';
+import { NonsenseAnswer, parseAnswer } from '../parseAnswer';
 import { NoAnswer, type RequestOptions, request } from '../request';
 import { serviceConfig } from '../service-config';
 import { trimTrailingSlashes } from '../trimTrailingSlashes';
@@ -32,9 +32,14 @@ export interface HostedError {
   cause?: unknown;
 }
 
+/** The backend has answered that it cannot answer. */
+class ServiceDown extends Error {
+  override readonly name = 'ServiceDown';
+}
+
 /** For callers who throw what they were answered: the user is told by its cause. */
-export function hostedFailure({ message, cause }: HostedError, words = message): Error {
-  return new Error(words, { cause });
+export function hostedFailure({ message, status = 0, cause }: HostedError, words = message): Error {
+  return new Error(words, { cause: status >= 500 ? new ServiceDown(message) : cause });
 }
 
 /** What a table answers. Reads never throw. */
@@ -98,7 +103,7 @@ export class HostedClient {
     const headers: Record<string, string> = query.count ? { Prefer: 'count=exact' } : {};
     const answer = await this.ask<Row[]>('GET', `/rest/v1/${table}?${searchOf(query)}`, { headers });
     // A page that begins after the last row.
-    return answer.error?.status === 416 ? { data: [], error: null, count: answer.count } : answer;
+    return answer.error?.status === 416 ? { data: [], error: null, count: answer.count } : rowsOnly(answer);
   }
 
   /** Every row, however few the backend gives at once. The order must tell all rows apart. */
@@ -131,9 +136,9 @@ export class HostedClient {
     return this.ask('POST', `/rest/v1/${table}`, { body: rows, headers: { Prefer: 'return=minimal' } });
   }
 
-  /** Calls a procedure of the database. */
-  call<Data>(procedure: string, args: object): Promise<HostedAnswer<Data>> {
-    return this.ask('POST', `/rest/v1/rpc/${procedure}`, { body: args });
+  /** Calls a procedure of the database that answers rows. */
+  async call<Row>(procedure: string, args: object): Promise<HostedAnswer<Row[]>> {
+    return rowsOnly(await this.ask<Row[]>('POST', `/rest/v1/rpc/${procedure}`, { body: args }));
   }
 
   /** Calls a hosted function; fails with one of the two function errors, or because nothing answered. */
@@ -226,6 +231,13 @@ export class HostedClient {
       redirects: 0,
     });
   }
+}
+
+/** Something on the way may have answered in the backend's place, in JSON too. */
+function rowsOnly<Row>(answer: HostedAnswer<Row[]>): HostedAnswer<Row[]> {
+  if (answer.error || (Array.isArray(answer.data) && answer.data.every(isPlainObject))) return answer;
+  const message = 'The answer holds no rows';
+  return fail({ message, cause: new NonsenseAnswer(message) });
 }
 
 function fail(error: HostedError): HostedAnswer<never> {

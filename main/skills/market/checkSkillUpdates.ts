@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { textOf } from '../../../common/json';
 import { isSkillOf, type SkillUpdateInfo, skillNeedsUpdate } from '../../../common/skills';
 import { readBundle, scanSkillDocs } from '../skillDocs';
 import { getSkillDirectories, skillsBelow } from '../skillFolders';
@@ -22,8 +23,9 @@ export async function checkSkillUpdates(): Promise<{ updates: SkillUpdateInfo[];
     }
     const localVersion =
       packageType === 'bundle' ? (await readBundle(join(userGlobal, row.skill_id)))?.version : own.version;
-    if (!localVersion || skillNeedsUpdate(localVersion, row.version)) {
-      updates.push({ skillId: row.skill_id, localVersion, remoteVersion: row.version ?? '' });
+    const remoteVersion = textOf(row.version) ?? '';
+    if (!localVersion || skillNeedsUpdate(localVersion, remoteVersion)) {
+      updates.push({ skillId: row.skill_id, localVersion, remoteVersion });
     }
   }
   return { updates, newAvailable };

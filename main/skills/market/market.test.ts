@@ -151,7 +151,7 @@ test('the default pack takes the place of the skills that it brings, and of no o
   expect(names).toEqual(['Hook', 'my mine', 'Pace']);
 });
 
-test.each(['../x', '..', '', 'a/../b', 'a\\b', 'a/b/c', '/a'])(
+test.each(['../x', '..', '', '.a.old', 'a/../b', 'a\\b', 'a/b/c', '/a'])(
   'the id %j removes nothing',
   async (skillId) => {
     mkdirSync(join(folder, 'a/b'), { recursive: true });

@@ -1,22 +1,23 @@
+import { textOf } from '../../../common/json';
 import type { CapabilityLook, MarketplaceSkill, SkillDoc, SkillPackageType } from '../../../common/skills';
 import { getAnonSupabaseClient } from '../../account';
 import { hostedFailure } from '../../remote';
 
-/** A row of the hosted registry. Every column but the id may be empty. */
+/** A row of the hosted registry. Every column but the id may be empty, or hold what is no text. */
 export interface RegistryRow {
   skill_id: string;
-  name: string | null;
-  icon: string | null;
-  description: string | null;
-  color: string | null;
-  version: string | null;
-  author: string | null;
-  category: string | null;
-  min_app_version: string | null;
+  name: unknown;
+  icon: unknown;
+  description: unknown;
+  color: unknown;
+  version: unknown;
+  author: unknown;
+  category: unknown;
+  min_app_version: unknown;
   published: boolean;
-  updated_at: string | null;
-  zip_url: string | null;
-  package_type: string | null;
+  updated_at: unknown;
+  zip_url: unknown;
+  package_type: unknown;
   child_skill_count: unknown;
 }
 
@@ -29,7 +30,7 @@ export async function readPublishedSkills(): Promise<RegistryRow[]> {
     order: ['updated_at.desc', 'skill_id'],
   });
   if (error) throw hostedFailure(error);
-  return data ?? [];
+  return (data ?? []).filter(({ skill_id: id }) => textOf(id));
 }
 
 /** Nothing where the registry does not know the skill, or does not answer. */
@@ -43,13 +44,10 @@ export async function findRegistryRow(skillId: string): Promise<RegistryRow | un
 export async function listMarketplaceSkills(): Promise<MarketplaceSkill[]> {
   return (await readPublishedSkills()).map((row) => ({
     ...lookOf(row),
-    version: row.version,
-    author: row.author,
-    category: row.category,
-    minAppVersion: row.min_app_version,
+    ...factsOf(row),
     published: row.published,
-    updated_at: row.updated_at,
-    zip_url: row.zip_url,
+    updated_at: textOf(row.updated_at),
+    zip_url: textOf(row.zip_url),
     package_type: packageTypeOf(row),
     child_skill_count: typeof row.child_skill_count === 'number' ? row.child_skill_count : 0,
   }));
@@ -61,24 +59,26 @@ export function packageTypeOf(row: RegistryRow | undefined): SkillPackageType {
 
 /** A bundle as one skill: it has no SKILL.md of its own. */
 export function registrySkillToSkillDoc(row: RegistryRow): SkillDoc {
-  return {
-    ...lookOf(row),
-    source: 'user',
-    version: row.version ?? undefined,
-    author: row.author ?? undefined,
-    category: row.category ?? undefined,
-    minAppVersion: row.min_app_version ?? undefined,
-  };
+  return { ...lookOf(row), ...factsOf(row), source: 'user' };
 }
 
 function lookOf(row: RegistryRow): CapabilityLook & { description: string } {
-  const name = row.name || row.skill_id;
+  const name = textOf(row.name) ?? row.skill_id;
   return {
     id: row.skill_id,
     name,
-    icon: row.icon || '🔧',
-    description: row.description ?? '',
-    color: row.color || '#64748b',
+    icon: textOf(row.icon) ?? '🔧',
+    description: textOf(row.description) ?? '',
+    color: textOf(row.color) ?? '#64748b',
     loadingText: `正在使用 ${name}...`,
+  };
+}
+
+function factsOf(row: RegistryRow): Pick<SkillDoc, 'version' | 'author' | 'category' | 'minAppVersion'> {
+  return {
+    version: textOf(row.version),
+    author: textOf(row.author),
+    category: textOf(row.category),
+    minAppVersion: textOf(row.min_app_version),
   };
 }

@@ -1,7 +1,10 @@
-/** The folder that an id names, and within a bundle that of the skill. Anything else could lead out of the skills. */
+/**
+ * The folder that an id names, and within a bundle that of the skill. Anything else could lead out of the skills, or to
+ * a hidden folder, where no agent looks.
+ */
 export function splitSkillId(skillId: string): [folder: string, ofBundle?: string] {
   const [folder, ofBundle, ...more] = String(skillId).split('/');
-  const isPlain = (name: string) => name.trim() !== '' && !/^\.\.?$|[\\\0]/.test(name);
+  const isPlain = (name: string) => name.trim() !== '' && !/^\.|[\\\0]/.test(name);
   if (
     folder === undefined ||
     !isPlain(folder) ||

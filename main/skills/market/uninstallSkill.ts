@@ -1,6 +1,6 @@
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readSkills } from '../../../platform/agents';
+import { removeFolder } from '../../../platform/files';
 import { getSkillDirectories, skillsBelow } from '../skillFolders';
 import { changeSkills } from './changeSkills';
 import { splitSkillId } from './splitSkillId';
@@ -16,6 +16,6 @@ export async function uninstallSkill(skillId: string): Promise<void> {
           .filter(({ id }) => id === skillId)
           .map(({ folder }) => folder)
       : [join(userGlobal, name)];
-    for (const folder of folders) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    for (const folder of folders) await removeFolder(folder);
   });
 }

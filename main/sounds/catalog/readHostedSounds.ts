@@ -1,7 +1,7 @@
 import type { SfxCatalogEntry, SfxCategory } from '../../../common/sounds';
 import type { SqlRow } from '../../../platform/database';
 import { getAnonSupabaseClient } from '../../account';
-import { numberOr } from '../../remote';
+import { hostedFailure, numberOr } from '../../remote';
 import { HOSTED_SFX_COLUMNS, readSfxRow } from './SfxTable';
 
 /** The hosted catalog as it is now; throws when it cannot be read. Sounds that lack what matters are left out. */
@@ -12,7 +12,7 @@ export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
     where: [['enabled', 'is', true]],
     order: ['sort_order', 'id'],
   });
-  if (error || !data) throw new Error(error?.message ?? 'The sound catalog cannot be read');
+  if (error || !data) throw hostedFailure(error ?? { message: 'The sound catalog cannot be read' });
   const usable = data.filter(
     ({ id, name, oss_url, duration_seconds }) => id && name && oss_url && numberOr(-1)(duration_seconds) >= 0,
   );
@@ -36,7 +36,7 @@ export async function readHostedCategories(): Promise<SfxCategory[]> {
     select: 'id,name,sort_order',
     order: ['sort_order'],
   });
-  if (error || !data) throw new Error(`Failed to list SFX categories: ${error?.message}`);
+  if (error || !data) throw hostedFailure(error ?? { message: 'The sound categories cannot be read' });
   return data.map(({ id, name, sort_order }) => ({
     id: String(id),
     name: String(name),

@@ -38,6 +38,8 @@ interface AnyTaskHandler {
    * `TaskRejected` ends the task instead.
    */
   admitAfterRestart?(args: TaskArgs): Promise<TaskArgs> | TaskArgs;
+  /** Why a retry must wait, in the user's language: what it would make is being made by another task. */
+  refuseSecond?(args: TaskArgs): string | undefined;
   /** Why a task with these arguments cannot be ordered once more, in the user's language; nothing when it can. */
   refuseRetry?(args: TaskArgs): string | undefined;
 }

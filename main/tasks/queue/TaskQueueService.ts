@@ -101,10 +101,13 @@ export class TaskQueueService {
    * from its start, unless its handler refuses that.
    */
   planRetry({ type, args, status, result }: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
+    const handler = this.handlers.get(type);
+    const busy = handler?.refuseSecond?.(args);
+    if (busy) return { refusal: busy };
     const { order, orderedAt, externalTaskId, isMissed, answers } = (result ?? {}) as PaidOrder;
     if (order && status !== 'completed') return { paid: { order, orderedAt, externalTaskId, isMissed } };
     if (answers && status !== 'completed') return { paid: { answers } };
-    const refusal = this.handlers.get(type)?.refuseRetry?.(args);
+    const refusal = handler?.refuseRetry?.(args);
     return refusal ? { refusal } : {};
   }
 

@@ -89,14 +89,17 @@ test('a film given up for time is asked for again only while its node waits for 
   expect(taskQueueService.getTaskById(old)?.args.nodeId).toBeUndefined();
 });
 
-test('a film is ordered anew when the picture it starts from was made again under its name', async () => {
-  const node = { projectId: 'series', nodeId: 'film', episodeId: 'ep-001' };
-  const imageUrls = ['asset://series/images/face.png'];
+const FACE = 'asset://series/images/face.png';
+test.each<[string, object]>([
+  ['film', { imageUrls: [FACE] }],
+  ['timeline', { ltxDirectorTimeline: { segments: [{ imageFile: FACE }] } }],
+])('a %s is ordered anew when a picture of it was made again under its name', async (nodeId, media) => {
+  const node = { projectId: 'series', nodeId, episodeId: 'ep-001' };
   const send = async () => {
     const answer = await enqueueForNode('generate-video', node, () => ({
       ...node,
       prompt: 'Sun',
-      imageUrls,
+      ...media,
     }));
     await ended(answer.success ? answer.taskId : '', 'failed');
   };

@@ -117,13 +117,17 @@ function tasksOfNode(
 
 /** What the media of an order hold: one that is made again keeps its name, and a film of the old one is not wanted. */
 async function versionsOfMedia(args: TaskArgs): Promise<string[] | undefined> {
-  const addresses = Object.values(args)
-    .flat()
-    .filter((value) => typeof value === 'string' && /^(asset|projectfile):\/\//.test(value));
+  const addresses = textsIn(args).filter((text) => /^(asset|projectfile):\/\//.test(text));
   const versions = await Promise.all(
-    addresses.map(async (address) => fingerprintOf(await resolveAssetUrlToPath(address as string))),
+    addresses.map(async (address) => fingerprintOf(await resolveAssetUrlToPath(address))),
   ).catch(() => []); // What is missing is told when the job takes it up.
   return versions.length > 0 ? [...new Set(versions)] : undefined;
+}
+
+/** Some orders hold whole timelines. */
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  return value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [];
 }
 
 /** What a task is called, and where it was ordered, makes nothing different. Earlier versions named no episode. */

@@ -210,7 +210,9 @@ async function complete(
   }
   const { feedback, success } = verdict ?? {};
   const result = describeOutcome(outcome, success);
-  const text = [result.text, feedback].filter(Boolean).join('\n\n');
+  // What an agent says of work that is refused may be anything but the reason.
+  const words = success === false ? [feedback, result.text] : [result.text, feedback];
+  const text = words.filter(Boolean).join('\n\n');
   finishCall(turn, call, result, 'complete', jsonWithoutLargeMedia({ ...result, text }));
   return { stopped };
 }

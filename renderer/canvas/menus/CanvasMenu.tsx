@@ -29,7 +29,9 @@ interface CanvasMenuProps {
 
 /** The menus of the canvas: of a node, of several chosen ones, and of the empty place between them. */
 export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
-  const { screenToFlowPosition } = useReactFlow();
+  const { screenToFlowPosition, getInternalNode } = useReactFlow();
+  /** Where links to a node end; some take none. */
+  const inputOf: InputOf = (nodeId) => getInternalNode(nodeId)?.internals.handleBounds?.target?.[0]?.id;
   const [target, setTarget] = useState<Target>();
   const [dialog, setDialog] = useState<{ is: 'text' | 'assets'; place: NewNodePlace }>();
 
@@ -50,7 +52,7 @@ export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
 
   return (
     <>
-      <ContextMenu entries={target ? entriesOf(target, { onDelete, onDialog: setDialog }) : []}>
+      <ContextMenu entries={target ? entriesOf(target, { onDelete, onDialog: setDialog, inputOf }) : []}>
         <div className="canvas-graph__pane" onContextMenuCapture={open}>
           {children}
         </div>
@@ -80,8 +82,11 @@ function findTarget(element: HTMLElement, nodes: CanvasNode[]): Target | 'pane' 
   return node.selected && chosen.length > 1 ? { chosen } : { node };
 }
 
+type InputOf = (nodeId: string) => string | null | undefined;
+
 interface Doings {
   onDelete: (nodeIds: readonly string[]) => void;
+  inputOf: InputOf;
   onDialog: (dialog: { is: 'text' | 'assets'; place: NewNodePlace }) => void;
 }
 
@@ -145,7 +150,7 @@ async function addAndOpen(kind: CanvasNodeType, place: NewNodePlace, titleKey?: 
   if (nodeId) choose([nodeId], { opensPanel: true });
 }
 
-function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): MenuEntry[] {
+function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete, inputOf }: Doings): MenuEntry[] {
   const { createGroup, layOutNodes } = useCanvasStore.getState();
   const ids = chosen.map(({ id }) => id);
   const canBeGroup = chosen.length > 1 && chosen.every(canJoinGroup);
@@ -165,6 +170,7 @@ function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): M
           'separator' as const,
         ]
       : []),
+    ...linkEntries(chosen, inputOf),
     { heading: t('canvas.multiSelect.layoutGroup') },
     ...LAYOUT_ENTRIES.map(({ layout, labelKey, Icon }) => ({
       label: t(labelKey),
@@ -185,4 +191,37 @@ function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): M
       onSelect: () => onDelete(ids),
     },
   ];
+}
+
+/** Links two nodes, or parts them: what a pointer does by drawing. */
+function linkEntries(chosen: readonly CanvasNode[], inputOf: InputOf): MenuEntry[] {
+  const [one, other] = chosen;
+  if (!one || !other || chosen.length > 2) return [];
+  const { edges, connectNodes, applyEdgeChanges } = useCanvasStore.getState();
+  const entries = [[one, other] as const, [other, one] as const].flatMap(([from, to]): MenuEntry[] => {
+    const names = { from: nodeDisplayLabel(from), to: nodeDisplayLabel(to) };
+    const link = { source: from.id, target: to.id };
+    const drawn = edges.filter(({ source, target }) => source === from.id && target === to.id);
+    const targetHandle = inputOf(to.id);
+    if (drawn.length > 0) {
+      return [
+        {
+          key: `${from.id}-off`,
+          label: t('canvas.multiSelect.unlink', names),
+          icon: MENU_SIGNS.unlink,
+          onSelect: () => applyEdgeChanges(drawn.map(({ id }) => ({ id, type: 'remove' }))),
+        },
+      ];
+    }
+    if (!targetHandle || from.type === 'nodeGroup') return [];
+    return [
+      {
+        key: `${from.id}-on`,
+        label: t('canvas.multiSelect.link', names),
+        icon: MENU_SIGNS.link,
+        onSelect: () => connectNodes({ ...link, targetHandle }),
+      },
+    ];
+  });
+  return entries.length > 0 ? [{ heading: t('canvas.multiSelect.linkGroup') }, ...entries, 'separator'] : [];
 }

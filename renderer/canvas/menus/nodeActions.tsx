@@ -4,11 +4,13 @@ import {
   Group,
   Images,
   LayoutGrid,
+  Link2,
   type LucideIcon,
   Network,
   Shrink,
   Trash2,
   Ungroup,
+  Unlink2,
 } from 'lucide-react';
 import type { CanvasNodeType } from '../../../common/canvas';
 import type { CanvasLayout } from '../../../common/canvas/layout';
@@ -88,4 +90,6 @@ export const MENU_SIGNS = {
   delete: <Trash2 size={16} />,
   group: <Group size={16} />,
   ungroup: <Ungroup size={16} />,
+  link: <Link2 size={16} />,
+  unlink: <Unlink2 size={16} />,
 };

@@ -61,3 +61,7 @@ export const CrowdNode = memo(function CrowdNode({
     </div>
   );
 });
+
+/** Whether the graph widget's element holds one. */
+export const isOneOfCrowd = (node: HTMLElement) =>
+  node.firstElementChild?.classList.contains('crowd-node') === true;

@@ -20,7 +20,7 @@ export const IsClose = createContext(false);
 export const IsFar = createContext(false);
 
 const CROWD = 600;
-const CROWD_ZOOM = 0.2;
+export const CROWD_ZOOM = 0.2;
 
 /** So far away from so many nodes that hundreds are in sight at once: `CrowdNode` draws them. */
 export const isCrowdAt = (zoom: number, count: number) => zoom < CROWD_ZOOM && count > CROWD;

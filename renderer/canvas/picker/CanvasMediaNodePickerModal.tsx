@@ -29,8 +29,7 @@ import {
   Notice,
   Spinner,
   Tabs,
-  useIsMounted,
-  useToastStore,
+  useFailureTold,
 } from '../../widgets';
 import type { NewNodePlace } from '../menus/NewNodePlace';
 import { buildDuplicatePlan } from './duplicates';
@@ -63,7 +62,8 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
   const [asked, setAsked] = useState<readonly ImportDecision[]>();
   const [imports, setImports] = useState(0);
   const { local, anchors, hasAnchors } = usePickableAssets(project, imports);
-  const isMounted = useIsMounted();
+  // The import goes on when the picker is closed.
+  const tellFailure = useFailureTold(setFailure);
 
   const isLocal = tab === 'local' || tab === 'anchors';
   const stockTab = isLocal ? 'pexels-photo' : tab;
@@ -91,12 +91,6 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
     const known = buildDuplicatePlan(items, existing, 'skip');
     if (known.length > 0) setAsked(known);
     else void bring(items);
-  }
-
-  function tellFailure(message: string) {
-    // The import goes on when the picker is closed.
-    if (isMounted.current) setFailure(message);
-    else useToastStore.getState().addToast({ message });
   }
 
   async function bring(items: StockMediaItem[], decisions: readonly ImportDecision[] = []) {

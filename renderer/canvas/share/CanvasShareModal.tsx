@@ -16,6 +16,7 @@ import {
   Select,
   TextField,
   Thumbnail,
+  useFailureTold,
   useIsMounted,
   useToastStore,
 } from '../../widgets';
@@ -40,6 +41,7 @@ export function CanvasShareModal({ project, onClose }: CanvasShareModalProps) {
   const [isPicking, setPicking] = useState(false);
   const [missing, setMissing] = useState<'title' | 'category' | 'cover'>();
   const [failure, setFailure] = useState<string>();
+  const tellFailure = useFailureTold(setFailure);
   const isMounted = useIsMounted();
   const form = useId();
   useEffect(() => void listCategories(), [listCategories]);
@@ -71,9 +73,7 @@ export function CanvasShareModal({ project, onClose }: CanvasShareModalProps) {
       addToast({ message: t('canvas.share.submitSuccess'), tone: 'success' });
       if (isMounted.current) onClose();
     } catch (error) {
-      const message = messageOf(error, t('canvas.share.submitFailed'));
-      if (isMounted.current) setFailure(message);
-      else addToast({ message });
+      tellFailure(messageOf(error, t('canvas.share.submitFailed')));
     }
   }
 

@@ -16,7 +16,7 @@ import { fileSource } from '../documents/TextSource';
 const draftSchema = visualSpecSchema.extend({ promptAnchor: z.string() });
 
 export function readVisualSpecDraft(text: string): VisualSpec {
-  return draftSchema.parse(parseJson(text));
+  return parseVisualSpec(parseJson(text), draftSchema);
 }
 
 export function writeVisualSpecText(spec: VisualSpec): string {

@@ -33,9 +33,10 @@ export function addDocumentDialect(editor: Editor, document: string): void {
     ctx.update(htmlSchema.key, rememberBlocks);
     ctx.update(remarkStringifyOptionsCtx, (options) => ({
       ...options,
-      bullet: /^\s*([-+]) /m.exec(document)?.[1] as '-' | '+' | undefined,
+      // Whoever reads a plan's files looks for "- shotId:".
+      bullet: (/^\s*([-+*]) /m.exec(document)?.[1] ?? '-') as '-' | '+' | '*',
       handlers: { ...writeBoldWithoutSpaces, break: writeBreak, text: writeText },
-      join: [joinEmptyItem, joinHtml],
+      join: [joinEmptyItem, joinHtml, joinInner],
     }));
   });
   editor.use($remark('boldWithoutSpaces', () => readBoldWithoutSpaces));
@@ -162,6 +163,10 @@ const joinHtml: Join = (left) =>
   left.type === 'paragraph' && left.children.length === 1 && left.children[0]!.type === 'html'
     ? 1
     : undefined;
+
+/** Right under a list or quote within a point, words would go on with its last line. */
+const joinInner: Join = (left, right) =>
+  /^(?:list|blockquote)$/.test(left.type) && /^(?:paragraph|table)$/.test(right.type) ? 1 : undefined;
 
 function canInterrupt({ children: [item] }: List): boolean {
   const inner = item?.children[0];

@@ -292,7 +292,7 @@ function readPlaces(
   let defined: { start: number; end: number } | undefined;
   for (const { type, ordered, start, end, points, definitions: inner = [] } of topBlocks) {
     definitions.push(...inner.map((span) => source.slice(span.start, span.end)));
-    if (type === 'definition') {
+    if (type === 'definition' || type === 'nothing') {
       definitions.push(source.slice(start, end));
       defined = { start: defined?.start ?? start, end };
       continue;

@@ -119,8 +119,8 @@ test.each([
   '#旅行 图_1 [场景] 3*4',
   '| a | b |\n| - | - |\n| 1 | 雾<br>海 |',
   '他说~~「走」~~，**（笑）**走了 **![a](a.png)**',
-  '#\n\n* ![a](a.png)\n* * b',
-  '* a\n\n  *\n  * b',
+  '#\n\n- ![a](a.png)\n- - b',
+  '- a\n\n  -\n  - b',
 ])('%s is written as it was read', async (markdown) => {
   const { editor, heard } = await open('');
   editor.insertMarkdown(markdown);
@@ -242,6 +242,7 @@ test.each([
   ['| a   | b |\n| --- | :-: |\n| c_d | e |', 'a', 's', '| as   | b |\n| --- | :-: |\n| c_d | e |'],
   ['a_b, 3*4', '4', '*5', 'a_b, 3\\*4*5'],
   ['fog\nsea', 'fog', '\n', 'fog\n\nsea'],
+  ['[](a.md)\n\n__b__\n\nfog', 'fog', 's', '[](a.md)\n\n__b__\n\nfogs'],
 ])('in %j, typed behind %j: %j', async (source, behind, letters, saved) => {
   const { contexts } = vi.spyOn(EditorView.prototype, 'updateState').mock;
   const { editor } = await open(`${source}\n`);
@@ -335,10 +336,10 @@ test('who comes back to a text finds the place where they left it', async () => 
 });
 
 test.each([
-  ['Bullet list', '* word'],
+  ['Bullet list', '- word'],
   ['Numbered list', '1. word'],
-  ['Task list', '* [ ] word'],
-  ['Task list', '* [ ] &#x20;', ''],
+  ['Task list', '- [ ] word'],
+  ['Task list', '- [ ] &#x20;', ''],
   ['Quote', '> word'],
   ['Code block', '```\nword\n```'],
   ['Table', '| :- | :- | :- |'],

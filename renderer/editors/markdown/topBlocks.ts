@@ -11,6 +11,7 @@ interface Span {
 
 /** Where a block of a text stands that lies in no other. */
 export interface TopBlock extends Span {
+  /** "nothing" for a link without words: no editor shows it. */
   type: string;
   /** Of a list. */
   ordered?: boolean | null;
@@ -24,13 +25,16 @@ export function topBlocksOf({ children }: Root): TopBlock[] {
     const list = node.type === 'list' ? { ordered: node.ordered, points: pointsOf(node) } : {};
     const definitions = definitionsWithin(node);
     return {
-      type: node.type,
+      type: isNothing(node) ? 'nothing' : node.type,
       ...list,
       ...(definitions.length > 0 && { definitions }),
       ...spanOf(node),
     };
   });
 }
+
+const isNothing = (node: Nodes): boolean =>
+  /^(?:paragraph|link)$/.test(node.type) && 'children' in node && node.children.every(isNothing);
 
 function definitionsWithin(node: Nodes): Span[] {
   if (node.type !== 'list' && node.type !== 'listItem' && node.type !== 'blockquote') return [];

@@ -33,8 +33,6 @@ export function ProjectCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupR
     if (!result) return;
     onCleaned(result);
     setAsked(undefined);
-    // Its figures are wrong by now.
-    void loadSpanProjectBreakdown();
   }
 
   return (

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { formatFileSize, useMemoryStore } from '../../stores';
 import { CleanupDialog } from '../CleanupDialog';
+import { shortKey } from '../talks/threadTitles';
 import { CleanupButton, CleanupCard } from './CleanupCard';
 import { CardPlaceholder, FailedCard } from './places';
 
@@ -34,7 +35,13 @@ export function OrphanCard() {
     );
   }
 
-  const { hasOrphans, projectCount, folders, estimatedBytes } = stats;
+  const { hasOrphans, projectCount, projectIds, folders, estimatedBytes } = stats;
+  const hidden = projectCount - projectIds.length;
+  const names = [
+    ...projectIds.map(shortKey),
+    ...(hidden > 0 ? [text('moreProjects', { count: hidden })] : []),
+  ];
+  const list = (parts: string[]) => parts.join(language === 'zh' ? '、' : ', ');
   const counts = COUNTS.filter(([key]) => key !== 'detachedOm' || stats.detachedObservationalMemory > 0);
   return (
     <CleanupCard
@@ -75,12 +82,10 @@ export function OrphanCard() {
           onConfirm={() => void cleanupOrphanData()}
         >
           {projectCount > 0 && (
-            <p>
-              {text('lookedFor', {
-                count: projectCount,
-                folder: folders.join(language === 'zh' ? '、' : ', '),
-              })}
-            </p>
+            <>
+              <p>{text('lookedFor', { count: projectCount, folder: list(folders) })}</p>
+              <p className="tl-dialog__text tl-figures">{list(names)}</p>
+            </>
           )}
           <p className="tl-dialog__text">{text('cleanupConfirm', { projectCount })}</p>
         </CleanupDialog>

@@ -29,7 +29,8 @@ export function SnapshotCard({ breakdown }: { breakdown: StorageBreakdown }) {
   const { storageBreakdownLoading, cleanupWorkflowSnapshots } = useMemoryStore();
   const [scope, setScope] = useState<Scope>('olderThan');
   const [chosenProject, setChosenProject] = useState('');
-  const [isAsking, setAsking] = useState(false);
+  // As they were at the press: new figures may come while the question is open.
+  const [asked, setAsked] = useState<{ request: WorkflowSnapshotCleanupRequest; question: string }>();
   const text = (key: string, values?: Record<string, string | number>) =>
     t(`settings.memory.storage.workflowSnapshots.${key}`, values);
   const stats = breakdown.workflowSnapshots;
@@ -54,6 +55,12 @@ export function SnapshotCard({ breakdown }: { breakdown: StorageBreakdown }) {
     ...(scope === 'olderThan' && { olderThanDays: OLD_DAYS }),
     ...(scope === 'project' && { projectId: project?.projectId }),
   };
+
+  const question = text(QUESTIONS[scope], {
+    ...amount,
+    days: OLD_DAYS,
+    project: project ? nameOf(project.projectId) : '',
+  });
 
   return (
     <CleanupCard
@@ -94,7 +101,7 @@ export function SnapshotCard({ breakdown }: { breakdown: StorageBreakdown }) {
               runningLabel={text('cleanupRunning')}
               isRunning={isRunning}
               disabled={storageBreakdownLoading || estimate.count === 0}
-              onClick={() => setAsking(true)}
+              onClick={() => setAsked({ request, question })}
             />
           </>
         )
@@ -112,19 +119,13 @@ export function SnapshotCard({ breakdown }: { breakdown: StorageBreakdown }) {
         total={totalBytes}
         empty={text('none')}
       />
-      {isAsking && (
+      {asked && (
         <CleanupDialog
           action={text('cleanup')}
-          onClose={() => setAsking(false)}
-          onConfirm={() => void cleanupWorkflowSnapshots(request)}
+          onClose={() => setAsked(undefined)}
+          onConfirm={() => void cleanupWorkflowSnapshots(asked.request)}
         >
-          <p className="tl-dialog__text">
-            {text(QUESTIONS[scope], {
-              ...amount,
-              days: OLD_DAYS,
-              project: project ? nameOf(project.projectId) : '',
-            })}
-          </p>
+          <p className="tl-dialog__text">{asked.question}</p>
         </CleanupDialog>
       )}
     </CleanupCard>

@@ -6,7 +6,7 @@ import { formatProjectDate, useMemoryStore, useProjectStore } from '../../stores
 import { Badge, Button, IconButton, Notice, RowsInSight, SearchField, Spinner } from '../../widgets';
 import { CleanupDialog } from '../CleanupDialog';
 import { groupThreadsByProject, type ThreadRow, toThreadRows } from './groupThreads';
-import { deriveThreadTitle, shortKey } from './threadTitles';
+import { deriveThreadTitle, shortKey, threadProjectKey } from './threadTitles';
 
 const ROW_HEIGHT = 30;
 
@@ -30,7 +30,12 @@ export function ThreadList({ onRefresh }: { onRefresh: () => Promise<void> }) {
   // Not in the rows, which come and go as the list scrolls.
   const [cleanups, setCleanups] = useState<Readonly<Record<string, Cleanup>>>({});
 
-  const topics = useMemo(() => new Map(projects.map(({ id, topic }) => [id, topic])), [projects]);
+  const topics = useMemo(() => {
+    const elsewhere = sessionThreads.flatMap(({ resourceId, projectTopic }) =>
+      projectTopic ? [[threadProjectKey(resourceId), projectTopic] as const] : [],
+    );
+    return new Map([...elsewhere, ...projects.map(({ id, topic }) => [id, topic] as const)]);
+  }, [projects, sessionThreads]);
   const rows = useMemo(() => {
     const nameOf = (project: string) => topics.get(project) ?? project;
     return toThreadRows(groupThreadsByProject(sessionThreads, { search, sort: threadSortBy, nameOf }));

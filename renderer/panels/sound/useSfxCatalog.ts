@@ -61,7 +61,11 @@ export function useSfxCatalog({ initialQuery = '', pageSize = SFX_CATALOG_PAGE_S
       limit: pageSize,
     }).then(
       ({ entries, total }) => {
-        if (!isGone) setShown({ entries, total, page });
+        if (isGone) return;
+        // The last sound of the last page may have been deleted.
+        const last = Math.max(0, Math.ceil(total / pageSize) - 1);
+        if (page > last) return setWish({ ...wish, page: last });
+        setShown({ entries, total, page });
         finish();
       },
       (error) => finish(messageOf(error, t('assets.loadFailed'))),

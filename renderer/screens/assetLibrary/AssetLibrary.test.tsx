@@ -107,9 +107,27 @@ test('a file of a known name is uploaded only when the user wants it, the others
   await shown.click(shown.button('Keep the old'));
   expect(uploaded()).toEqual(['notes.txt', 'b.png']);
   expect(shown.container.querySelector('[role="alert"]')?.textContent).toContain('Unsupported asset type');
-  await drop('a.png');
+  // Blanks around a name are not kept: it would take the place of the file all the same.
+  await drop(' a.png ');
   await shown.click(shown.button('Overwrite'));
   expect(uploaded()).toEqual(['notes.txt', 'b.png', 'a.png']);
+});
+
+test('of hundreds of known names a few are asked for, so that the question stays in sight', async () => {
+  files = Array.from({ length: 300 }, (_, at) => asset(`assets/images/${at}.png`, 'image'));
+  await open();
+  await drop(...files.map(({ name }) => name));
+  expect(dialog()?.textContent).toContain('4.png, and 295 more" is already');
+});
+
+test('subtitles of a film and a sound with one name do not silently replace each other', async () => {
+  files = [asset('assets/videos/talk.mp4', 'video'), asset('assets/audio/talk.wav', 'audio')];
+  bridge.answer({ 'asr:transcribe': () => new Promise(() => {}) });
+  await open();
+  await shown.click(shown.button('Extract subtitles from talk.mp4'));
+  await shown.click(shown.button('Extract subtitles from talk.wav'));
+  expect(dialog()?.textContent).toContain('"talk.srt" is already');
+  expect(asked('asr:transcribe')).toHaveLength(1);
 });
 
 test('subtitles are made once at a time, and those corrected by hand stay unless the user says so', async () => {

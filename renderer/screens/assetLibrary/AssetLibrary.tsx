@@ -158,7 +158,8 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
       {viewed && (
         <LibraryDialog
           projectId={projectId}
-          asset={viewed}
+          // It may have been made again meanwhile.
+          asset={assets?.files.find(({ path }) => path === viewed.path) ?? viewed}
           assets={visible}
           onShow={setViewed}
           onDeleted={() => {

@@ -1,5 +1,5 @@
 import { useTranslation } from '../../language';
-import { ProgressBar } from '../../widgets';
+import { ProgressBar, RowsInSight } from '../../widgets';
 import type { UploadProgressEntry } from './useUploads';
 
 /** The files that are on their way into the library. */
@@ -17,22 +17,28 @@ export function UploadProgress({ entries }: { entries: readonly UploadProgressEn
         </span>
       </header>
       <ul>
-        {entries.map((entry, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: files keep their order, and names may repeat
-          <li key={at} data-status={entry.status}>
-            <span className="tl-one-line" title={entry.fileName}>
-              {entry.fileName}
-            </span>
-            <span className="tl-one-line" title={entry.error}>
-              {entry.status === 'done' && t('assets.uploadDone')}
-              {entry.status === 'error' && entry.error}
-              {entry.status === 'uploading' && `${percentOf(entry)}%`}
-            </span>
-            {entry.status === 'uploading' && (
-              <ProgressBar label={entry.fileName} share={percentOf(entry) / 100} />
-            )}
-          </li>
-        ))}
+        <RowsInSight
+          rows={entries}
+          keyOf={({ key }) => key}
+          height={28}
+          active={entries.findIndex(({ status }) => status === 'uploading')}
+        >
+          {(entry) => (
+            <li data-status={entry.status}>
+              <span className="tl-one-line" title={entry.fileName}>
+                {entry.fileName}
+              </span>
+              <span className="tl-one-line" title={entry.error}>
+                {entry.status === 'done' && t('assets.uploadDone')}
+                {entry.status === 'error' && entry.error}
+                {entry.status === 'uploading' && `${percentOf(entry)}%`}
+              </span>
+              {entry.status === 'uploading' && (
+                <ProgressBar label={entry.fileName} share={percentOf(entry) / 100} />
+              )}
+            </li>
+          )}
+        </RowsInSight>
       </ul>
     </section>
   );

@@ -4,7 +4,6 @@ import { messageOf } from '../../../common/errors';
 import { placeKey } from '../../../common/project';
 import { listAssets, loadSeriesAnchorAssets, useDoneTasks } from '../../editors';
 import { t } from '../../language';
-import { latestOnly } from '../../stores';
 import { useSubtitleRuns } from './useSubtitleRuns';
 
 interface LibraryAssets {
@@ -21,24 +20,43 @@ export function useLibraryAssets(projectId: string, episodeId: string | undefine
   const place = `${placeKey({ projectId, episodeId })}/${hasAnchors}`;
   const [assets, setAssets] = useState(last?.place === place ? last.assets : undefined);
   const [failure, setFailure] = useState<string>();
-  const [begin] = useState(latestOnly);
-  const reload = useCallback(async () => {
-    const isLatest = begin();
-    try {
-      const files = await listAssets(projectId, episodeId);
-      const anchors = hasAnchors ? await loadSeriesAnchorAssets(projectId).catch(() => []) : undefined;
-      if (!isLatest()) return;
-      last = { place, assets: { files, anchors } };
-      setAssets(last.assets);
-      setFailure(undefined);
-    } catch (error) {
-      if (isLatest()) setFailure(messageOf(error, t('assets.loadFailed')));
-    }
-  }, [place, projectId, episodeId, hasAnchors, begin]);
+  const [inTurn] = useState(lastInTurn);
+  const reload = useCallback(
+    () =>
+      inTurn(async () => {
+        try {
+          const files = await listAssets(projectId, episodeId);
+          const anchors = hasAnchors ? await loadSeriesAnchorAssets(projectId).catch(() => []) : undefined;
+          last = { place, assets: { files, anchors } };
+          setAssets(last.assets);
+          setFailure(undefined);
+        } catch (error) {
+          setFailure(messageOf(error, t('assets.loadFailed')));
+        }
+      }),
+    [place, projectId, episodeId, hasAnchors, inTurn],
+  );
 
   const doneTasks = useDoneTasks(projectId);
   const subtitles = useSubtitleRuns(({ made }) => made);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is done may have made a file
   useEffect(() => void reload(), [reload, doneTasks, subtitles]);
   return { assets, failure, reload, forgetFailure: () => setFailure(undefined) };
+}
+
+/** Thousands of new files may ask for the list: while it is read, only the last wish waits. */
+function lastInTurn(): (work: () => Promise<void>) => Promise<void> {
+  let next: (() => Promise<void>) | undefined;
+  let isAtWork = false;
+  return async (work) => {
+    next = work;
+    if (isAtWork) return;
+    isAtWork = true;
+    while (next) {
+      const now: () => Promise<void> = next;
+      next = undefined;
+      await now();
+    }
+    isAtWork = false;
+  };
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../language';
 import { Button, Dialog, useIsMounted } from '../../widgets';
+import { nameSome } from './nameSome';
 
 interface Question {
   names: string;
@@ -26,7 +27,7 @@ export function useReplaceQuestion(): {
 
   async function mayReplace(names: readonly string[]): Promise<boolean> {
     if (!isMounted.current) return false;
-    const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(names);
+    const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(nameSome(names));
     return new Promise((answer) => setQuestions((others) => [...others, { names: list, answer }]));
   }
   function settle(isAllowed: boolean) {

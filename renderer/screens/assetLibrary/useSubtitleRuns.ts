@@ -28,12 +28,17 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
   async extract(projectId, asset, mayReplace) {
     const { path } = asset;
     if (get().running.includes(path)) return;
+    const others = get().running;
     set(({ running }) => ({ running: [...running, path], failure: undefined }));
     const place = subtitlePlace(projectId, asset);
+    const isMadeByOther = others.some(
+      (other) => subtitlePlace(projectId, { path: other }).path === place.path,
+    );
     try {
       const there = await appBridge.file.exists(projectFile(projectId, place.relativePath));
-      // They may have been corrected by hand.
-      if (there.success && there.data.exists && !(await mayReplace([place.fileName]))) return;
+      // They may have been corrected by hand, or are just being made from a sound of the same name.
+      const isTaken = (there.success && there.data.exists) || isMadeByOther;
+      if (isTaken && !(await mayReplace([place.fileName]))) return;
       const answer = await appBridge.asr.transcribe({
         audioPath: path,
         language: 'auto',

@@ -3,9 +3,11 @@ import { ASSET_TYPE_DIRS, assetTypeOfFile } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
-import { useIsMounted, useToastStore } from '../../widgets';
+import { useFailureTold } from '../../widgets';
+import { nameSome } from './nameSome';
 
 export interface UploadProgressEntry {
+  key: string;
   fileName: string;
   /** Bytes. */
   progress: number;
@@ -15,12 +17,13 @@ export interface UploadProgressEntry {
 }
 
 const SHOWN_MS = 3000;
+const SHOWN_EVERY_MS = 200;
 
 interface UploadOptions {
   projectId: string;
   episodeId: string | undefined;
   mayReplace: (names: readonly string[]) => Promise<boolean>;
-  /** After each file. */
+  /** There may be new files. */
   onUploaded: () => void;
   /** Gets the reasons of a batch: its list goes by itself. */
   onFailed: (reasons: string) => void;
@@ -28,42 +31,39 @@ interface UploadOptions {
 
 /** Takes files of the user into the library, one after the other. One that fails stops none of the others. */
 export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFailed }: UploadOptions) {
-  const isMounted = useIsMounted();
+  const tellFailure = useFailureTold(onFailed);
   const [batches, setBatches] = useState<readonly { id: number; entries: UploadProgressEntry[] }[]>([]);
+  const entries = batches.flatMap((batch) => batch.entries);
 
   async function upload(chosen: readonly File[]): Promise<void> {
     const files = await withoutRefused(chosen);
     if (files.length === 0) return;
     const id = performance.now();
-    const entries = files.map(
-      ({ name, size }): UploadProgressEntry => ({
-        fileName: name,
+    let uploads = files.map(
+      (file, at): UploadProgressEntry => ({
+        key: `${id}/${at}`,
+        fileName: nameOf(file),
         progress: 0,
-        total: size,
+        total: file.size,
         status: 'uploading',
       }),
     );
-    setBatches((others) => [...others, { id, entries }]);
-    const tell = (at: number, change: Partial<UploadProgressEntry>) =>
-      setBatches((all) =>
-        all.map((batch) =>
-          batch.id === id
-            ? {
-                id,
-                entries: batch.entries.map((entry, index) =>
-                  index === at ? { ...entry, ...change } : entry,
-                ),
-              }
-            : batch,
-        ),
-      );
+    setBatches((others) => [...others, { id, entries: uploads }]);
+    let shownAt = Number.NEGATIVE_INFINITY;
+    function tell(at: number, change: Partial<UploadProgressEntry>) {
+      uploads = uploads.with(at, { ...uploads[at]!, ...change });
+      // Drawing the page for each of thousands would take longer than they do.
+      if (performance.now() - shownAt < SHOWN_EVERY_MS && at < files.length - 1) return;
+      shownAt = performance.now();
+      setBatches((all) => all.map((batch) => (batch.id === id ? { id, entries: uploads } : batch)));
+      onUploaded();
+    }
     const { uploadProjectAsset } = useProjectStore.getState();
     const reasons: string[] = [];
     for (const [at, file] of files.entries()) {
       try {
-        await uploadProjectAsset(projectId, file, file.name, episodeId);
+        await uploadProjectAsset(projectId, file, nameOf(file), episodeId);
         tell(at, { status: 'done', progress: file.size });
-        onUploaded();
       } catch (error) {
         const reason = assetTypeOfFile(file.name)
           ? messageOf(error, t('assets.uploadFailed'))
@@ -72,31 +72,31 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
         reasons.push(reason.includes(file.name) ? reason : `${file.name}: ${reason}`);
       }
     }
-    const failure = reasons.join('\n');
-    if (failure && isMounted.current) onFailed(failure);
-    // A large film takes longer than the user stays.
-    else if (failure) useToastStore.getState().addToast({ message: failure });
+    if (reasons.length > 0) tellFailure(nameSome(reasons).join('\n'));
     setTimeout(() => setBatches((all) => all.filter((batch) => batch.id !== id)), SHOWN_MS);
   }
 
   /** Those that are new, or may take the place of what is there. */
   async function withoutRefused(files: readonly File[]): Promise<readonly File[]> {
-    const isThere = await Promise.all(files.map(({ name }) => isInLibrary(name)));
-    const known = files.filter(({ name }, at) => {
-      const isRepeated = files.findIndex((other) => other.name === name) < at;
-      return isThere[at] || isRepeated;
-    });
-    if (known.length === 0 || (await mayReplace([...new Set(known.map(({ name }) => name))]))) return files;
-    return files.filter((file) => !known.includes(file));
+    const names = files.map(nameOf);
+    const isThere = await Promise.all(names.map(isInLibrary));
+    const isKnown = names.map((name, at) => isThere[at] || names.indexOf(name) < at);
+    const known = new Set(names.filter((_, at) => isKnown[at]));
+    if (known.size === 0 || (await mayReplace([...known]))) return files;
+    return files.filter((_, at) => !isKnown[at]);
   }
 
   async function isInLibrary(name: string): Promise<boolean> {
     const type = assetTypeOfFile(name);
     if (!type) return false;
+    if (entries.some(({ status, fileName }) => status === 'uploading' && fileName === name)) return true;
     const path = `assets/${ASSET_TYPE_DIRS[type]}/${name}`;
     const answer = await appBridge.file.exists({ projectId, episodeId, path });
     return answer.success && answer.data.exists;
   }
 
-  return { entries: batches.flatMap(({ entries }) => entries), upload };
+  return { entries, upload };
 }
+
+/** The library keeps no blanks around a name: " a.png" takes the place of "a.png". */
+const nameOf = ({ name }: File) => name.trim();

@@ -92,8 +92,10 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
         <span className="create-project-wizard__head">
           <span className="tl-visually-hidden">{t('projects.createProject')}</span>
           <WizardProgress step={step} total={total} />
-          <span key={step} className="create-project-wizard__count">
-            {t('createProject.step', { current: step, total })}
+          <span role="status">
+            <span key={step} className="create-project-wizard__count">
+              {t('createProject.step', { current: step, total })}
+            </span>
           </span>
         </span>
       }

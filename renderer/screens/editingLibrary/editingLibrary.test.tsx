@@ -61,6 +61,10 @@ test('a page of sounds that cannot be had leaves the one before, and can be aske
   await page.click(page.button('Next'));
   expect(rows()).toBe(1);
   expect(page.container.querySelector('[role="alert"]')).toBeNull();
+
+  sounds.pop();
+  await page.click(page.button('Refresh SFX catalog'));
+  expect(rows(), 'the page is gone with its only sound').toBe(15);
   await page.close();
 });
 

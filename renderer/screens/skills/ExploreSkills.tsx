@@ -48,6 +48,7 @@ export function ExploreSkills({ search, category, onCategory, onOpen }: ExploreS
               <button
                 type="button"
                 key={name ?? ''}
+                className="tl-one-line"
                 aria-pressed={name === chosen}
                 onClick={() => onCategory(name)}
               >

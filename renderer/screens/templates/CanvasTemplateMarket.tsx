@@ -48,7 +48,13 @@ export function CanvasTemplateMarket() {
     <section className="canvas-template-market" aria-label={t('canvasTemplateMarket.title')}>
       <header className="home-section__head canvas-template-market__head">
         <h2>{t('canvasTemplateMarket.title')}</h2>
-        <Tabs value={category} onChange={setCategory} tabs={tabs} label={t('canvasTemplateMarket.title')} />
+        <Tabs
+          value={category}
+          onChange={setCategory}
+          onAgain={() => listTemplates(category)}
+          tabs={tabs}
+          label={t('canvasTemplateMarket.title')}
+        />
         <SearchField
           label={t(`canvasTemplateMarket.${isImages ? 'searchDisabledHint' : 'searchPlaceholder'}`)}
           value={search}
@@ -65,6 +71,12 @@ export function CanvasTemplateMarket() {
   );
 }
 
+/** Begins the list of a tab with its first page. */
+function listTemplates(category: string): void {
+  if (category === PROMPT_IMAGES_CATEGORY) return;
+  void useMarketTemplates.getState().list(category === ALL ? undefined : Number(category));
+}
+
 /** The open tab. The first one is chosen once, when it is known whether there are templates at all. */
 function useMarketCategory(): [string, (category: string) => void] {
   const [category, setCategory] = useState(ALL);
@@ -75,12 +87,14 @@ function useMarketCategory(): [string, (category: string) => void] {
 
   // Covers have addresses only for those who are signed in.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another account sees other addresses
-  useEffect(() => {
-    if (category === PROMPT_IMAGES_CATEGORY) return;
-    void useMarketTemplates.getState().list(category === ALL ? undefined : Number(category));
-  }, [category, accountId]);
+  useEffect(() => listTemplates(category), [category, accountId]);
 
   const isAnswered = useMarketTemplates(hasAnswer);
+  // The service is back: without its categories there would be no tabs until the next start.
+  useEffect(() => {
+    const { categoriesError, listCategories } = useCanvasShareStore.getState();
+    if (isAnswered && categoriesError) void listCategories();
+  }, [isAnswered]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: looks again after each answer
   useEffect(() => {
     const list = useMarketTemplates.getState();

@@ -30,7 +30,7 @@ export function CanvasTemplatePreviewPage() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const { shareId } = useParams();
-  const { summary, canvas, error, renewFilm } = useTemplate(shareId);
+  const { summary, canvas, error, renewFilm, renewCanvas } = useTemplate(shareId);
   // Films and canvases lie in the storage of accounts.
   const isSignedIn = useProjectStore(({ accountLoggedIn }) => accountLoggedIn);
   const [isWatching, setWatching] = useState(false);
@@ -44,6 +44,10 @@ export function CanvasTemplatePreviewPage() {
     setWatching(true);
     setPlaying(true);
     page.current?.focus();
+  }
+  function showProcess() {
+    renewCanvas();
+    setShowsProcess(true);
   }
   function stopWatching() {
     // Only then can the button take the focus again.
@@ -129,7 +133,7 @@ export function CanvasTemplatePreviewPage() {
                     <Play size={16} />
                     {t('canvasTemplateMarket.watchNow')}
                   </Button>
-                  <Button size="main" onClick={() => setShowsProcess(true)}>
+                  <Button size="main" onClick={showProcess}>
                     <Workflow size={16} />
                     {t('canvasTemplateMarket.viewProcess')}
                   </Button>

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
 import type { CanvasTemplateSummary } from '../../../common/canvas';
 import { installTestBridge } from '../../installTestBridge';
@@ -9,6 +10,7 @@ import { useMarketTemplates } from '../../stores';
 import { authorInitial } from './AuthorInitial';
 import { CanvasTemplateMarket } from './CanvasTemplateMarket';
 import { formatTemplateDate } from './formatTemplateDate';
+import { useTemplate } from './useTemplate';
 
 beforeEach(() => setUiLanguage('en'));
 afterEach(() => useMarketTemplates.setState(useMarketTemplates.getInitialState()));
@@ -31,6 +33,31 @@ test.each([
     answer.success ? '' : 'offline',
   );
   await page.close();
+});
+
+let template: ReturnType<typeof useTemplate>;
+function Template() {
+  template = useTemplate('a');
+  return null;
+}
+
+test('after an hour the media of a template have new addresses before its canvas is looked at', async () => {
+  const at = vi.spyOn(Date, 'now').mockReturnValue(10_000_000);
+  installTestBridge({
+    'canvasShare:getDetail': () => {
+      const summary = { id: 'a', title: 'Sea', coverUrl: `film-${Date.now()}` } as CanvasTemplateSummary;
+      return { success: true as const, summary, nodes: [], edges: [] };
+    },
+  });
+  const page = await renderForTest(<Template />);
+  const { canvas } = template;
+  await act(async () => template.renewCanvas());
+  expect(template.canvas).toBe(canvas);
+  at.mockReturnValue(13_600_000);
+  await act(async () => template.renewCanvas());
+  expect([template.canvas === canvas, template.summary?.coverUrl]).toEqual([false, 'film-13600000']);
+  await page.close();
+  at.mockRestore();
 });
 
 test.each([

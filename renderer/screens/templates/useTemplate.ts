@@ -2,7 +2,12 @@ import { useEffect, useRef, useState } from 'react';
 import type { Canvas, CanvasTemplateSummary } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
-import { useCanvasShareStore, useMarketTemplates, useTemplateStrip } from '../../stores';
+import {
+  TEMPLATE_MEDIA_LAST_MS,
+  useCanvasShareStore,
+  useMarketTemplates,
+  useTemplateStrip,
+} from '../../stores';
 
 /** Between two requests for a new address. */
 const LEAST_MS = 60_000;
@@ -14,22 +19,33 @@ interface OpenTemplate {
   error?: string;
 }
 
+interface Renewals {
+  /** When the film could not be loaded. */
+  renewFilm: () => void;
+  /** Before the canvas is looked at. */
+  renewCanvas: () => void;
+}
+
 /** The template of a page's address. What still comes of another one is dropped. */
-export function useTemplate(shareId: string | undefined): OpenTemplate & { renewFilm: () => void } {
+export function useTemplate(shareId: string | undefined): OpenTemplate & Renewals {
   const [template, setTemplate] = useState<OpenTemplate & { id?: string }>({});
   const shown = useRef(shareId);
   shown.current = shareId;
   const renewedAt = useRef(0);
+  /** Since when the media of the canvas have their addresses. */
+  const signedAt = useRef(0);
 
   /** `isNewer` takes the new addresses; else the film that plays goes on. */
   async function load(id: string, isNewer: boolean): Promise<void> {
+    const startedAt = Date.now();
     try {
       const { summary, nodes, edges } = await useCanvasShareStore.getState().getTemplateDetail(id);
       if (shown.current !== id) return;
+      signedAt.current = startedAt;
       setTemplate((known) => ({
         id,
         summary: isNewer || !known.summary?.coverUrl ? summary : known.summary,
-        canvas: known.canvas ?? { nodes, edges },
+        canvas: { nodes, edges },
       }));
     } catch (failure) {
       if (shown.current === id && !isNewer) setTemplate({ id, error: explain(failure) });
@@ -52,6 +68,10 @@ export function useTemplate(shareId: string | undefined): OpenTemplate & { renew
       if (!shareId || Date.now() - renewedAt.current < LEAST_MS) return;
       renewedAt.current = Date.now();
       void load(shareId, true);
+    },
+    renewCanvas() {
+      const hasEnded = template.canvas && Date.now() - signedAt.current > TEMPLATE_MEDIA_LAST_MS;
+      if (shareId && hasEnded) void load(shareId, true);
     },
   };
 }

@@ -9,6 +9,7 @@ import {
   createGroup,
   deleteNodes,
   followLinkedPictures,
+  followVoice,
   mapNodes,
   patchData,
   refitExpandedGroups,
@@ -99,7 +100,14 @@ export function createEditVerbs(
     },
 
     patchNodeData(nodeId, patch) {
-      editNodes((nodes) => mapNodes(nodes, (node) => (node.id === nodeId ? patchData(node, patch) : node)));
+      edit((canvas) => {
+        const nodes = mapNodes(canvas.nodes, (node) => (node.id === nodeId ? patchData(node, patch) : node));
+        const [before, after] = [canvas.nodes, nodes].map((list) => list.find(({ id }) => id === nodeId));
+        const lines = followVoice(before, after, canvas);
+        const followed =
+          lines.size > 0 ? mapNodes(nodes, (node) => patchData(node, lines.get(node.id) ?? {})) : nodes;
+        return { nodes: followed, edges: canvas.edges };
+      });
       const { sfxRecommendationByNodeId: known } = get();
       const isAtWork = typeof patch.status === 'string' && patch.status !== 'idle';
       if (isAtWork && known[nodeId]) set({ sfxRecommendationByNodeId: withoutKeys(known, [nodeId]) });

@@ -133,7 +133,10 @@ export const spanArea: MemorySlice<SpanArea> = (set, get) => ({
     set({ spanCleanupLoading: true, spanCleanupError: null, spanCleanupRequest: request });
     try {
       const result = dataOf(await appBridge.memory.cleanupSpans(request), 'Failed to cleanup spans');
+      const { spanProjectBreakdown, spanBrowseExpanded, loadSpanProjectBreakdown, loadSpans } = get();
       void get().loadStorageBreakdown({ force: true });
+      if (spanProjectBreakdown) void loadSpanProjectBreakdown();
+      if (spanBrowseExpanded) void loadSpans(0);
       set({ spanCleanupLoading: false });
       return result;
     } catch (failure) {

@@ -36,6 +36,8 @@ export interface StorageArea {
   loadStorageBreakdown(options?: Loading): Promise<void>;
   loadOrphanDataStats(options?: Loading): Promise<void>;
   loadZeravurarusCacheStats(options?: Loading): Promise<void>;
+  /** After a change of the storage: figures that were shown, or are to come, are wrong by now. */
+  renewFigures(): void;
   /** The clean-ups answer whether they succeeded, when the new figures are there. */
   cleanupOrphanData(): Promise<boolean>;
   cleanupZeravurarusCache(scope: ZeravurarusCacheCleanupRequest['scope']): Promise<boolean>;
@@ -114,12 +116,21 @@ export const storageArea: MemorySlice<StorageArea> = (set, get) => {
       if (known && !zeravurarusCacheLoading) set({ zeravurarusCacheStats: known });
     },
 
+    renewFigures() {
+      const { storageBreakdown, storageBreakdownLoading, orphanDataStats, orphanDataLoading } = get();
+      if (storageBreakdown || storageBreakdownLoading) void get().loadStorageBreakdown({ force: true });
+      if (orphanDataStats || orphanDataLoading) void get().loadOrphanDataStats({ force: true });
+    },
+
     cleanupOrphanData: () =>
       cleanUp(
         { loading: 'orphanCleanupLoading', error: 'orphanCleanupError' },
         'Failed to cleanup orphan data',
         async () => {
-          dataOf(await appBridge.memory.cleanupOrphanData(), 'Failed to cleanup orphan data');
+          const answer = await appBridge.memory.cleanupOrphanData();
+          // Some projects may have gone all the same.
+          if (!answer.success) get().renewFigures();
+          dataOf(answer, 'Failed to cleanup orphan data');
           const { loadOrphanDataStats, loadStorageBreakdown } = get();
           const { loadDiagnosticInfo, loadSessionThreads, loadAll } = get();
           await Promise.all([

@@ -136,10 +136,7 @@ export const threadArea: MemorySlice<ThreadArea> = (set, get) => ({
       threads: without(threads, projectId),
       sessions: without(sessions, projectId),
     }));
-    // What the storage view has shown is wrong by now.
-    const { storageBreakdown, orphanDataStats } = get();
-    if (storageBreakdown) void get().loadStorageBreakdown({ force: true });
-    if (orphanDataStats) void get().loadOrphanDataStats({ force: true });
+    get().renewFigures();
     await get().loadAll();
     await get().loadSessionThreads();
     const { sessionThreads, selectedSessionThreadId } = get();
@@ -174,12 +171,23 @@ export const threadArea: MemorySlice<ThreadArea> = (set, get) => ({
     await loadInto<MemoryStore, ThreadMessage[]>(
       set,
       { loading: 'messagesLoading', error: 'messagesError' },
-      appBridge.memory.getMessages({ threadId }),
+      appBridge.memory.getMessages({ threadId, offset: 0 }),
       'Failed to load messages',
       (messages) => ({ messages }),
     );
     const { messagesLoading, messagesError } = get();
     set({ sessionMessagesLoading: messagesLoading, sessionMessagesError: messagesError });
+
+    // A long talk comes in parts: the first of them can be read at once.
+    let { messages } = get();
+    while (messages[0]?.threadId === threadId) {
+      const ask = { threadId, offset: messages.length };
+      const more = await appBridge.memory.getMessages(ask).catch(() => undefined);
+      // Another talk was opened meanwhile, or this one again.
+      if (get().messages !== messages || !more?.success || more.data.length === 0) return;
+      messages = [...messages, ...more.data];
+      set({ messages });
+    }
   },
   async loadSessionThreads() {
     if (get().sessionThreadsLoading) return;

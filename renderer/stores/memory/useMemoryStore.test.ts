@@ -58,6 +58,18 @@ test('a refused clean-up says why until the next try, and leaves the figures', a
   expect(store().spanCleanupError).toBe('disk full');
 });
 
+test('a long talk comes part by part, until another one is opened', async () => {
+  const talk = (threadId: string) =>
+    ['1', '2', '3'].map((id) => ({ id, threadId, role: 'user', content: id, createdAt: '' }));
+  installTestBridge({
+    'memory:getMessages': ({ threadId, offset = 0 }) => ipcOk(talk(threadId).slice(offset, offset + 2)),
+  });
+  const first = store().loadMessages('long');
+  await store().loadMessages('other');
+  await first;
+  expect(store().messages).toEqual(talk('other'));
+});
+
 test('nothing is known of projects whose folder cannot be read', async () => {
   installTestBridge({ 'memory:listProjectIds': ipcOk(['a']) });
   await store().loadAll();

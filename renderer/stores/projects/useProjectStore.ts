@@ -189,12 +189,11 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         async deleteProject({ id, slug }, permanent) {
           const answer = await appBridge.project.delete({ id, projectId: slug, permanent });
           if (!answer.success) throw new Error(answer.error || 'Failed to delete project');
-          try {
-            const memory = await appBridge.memory.deleteProject({ projectId: id });
-            if (!memory.success) throw new Error(memory.error);
-          } catch (error) {
-            console.error('[AppShell] Failed to delete project memory:', error);
-          }
+          // It went with the project. What that could not delete may wait behind a long clean-up, and nobody for it.
+          appBridge.memory
+            .deleteProject({ projectId: id })
+            .then((answer) => dataOf(answer, 'Failed to delete project memory'))
+            .catch((error) => console.error('[AppShell] Failed to delete project memory:', error));
           const wasOpen = get().activeProject?.id === id;
           if (wasOpen) set({ ...NO_PROJECT, isListAwaited: true });
           set(({ projectList }) => ({ projectList: projectList.filter((project) => project.id !== id) }));

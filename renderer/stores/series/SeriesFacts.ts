@@ -5,7 +5,6 @@ export type AnchorKind = 'character' | 'location';
 
 /** How many pictures a batch has ordered, and why the others were refused. */
 export interface BatchAnchorSummary {
-  kind: AnchorKind;
   queued: number;
   failed: number;
   /** Of the last one that was refused. */
@@ -27,9 +26,8 @@ export interface SeriesFacts {
   continuityIssues: readonly ContinuityIssue[] | null;
   reviewingContinuity: boolean;
   reviewError: string | null;
-  /** The batch that orders pictures now. */
-  batchUnderWay: AnchorKind | null;
-  batchAnchorSummary: BatchAnchorSummary | null;
+  /** Faces and places are ordered side by side, and what came of each stays to be read. */
+  batchAnchorSummary: Readonly<Partial<Record<AnchorKind, BatchAnchorSummary | 'under way'>>>;
 }
 
 /** Before anything has come. */
@@ -44,6 +42,5 @@ export const NOTHING_OF_A_SERIES: SeriesFacts = {
   continuityIssues: null,
   reviewingContinuity: false,
   reviewError: null,
-  batchUnderWay: null,
-  batchAnchorSummary: null,
+  batchAnchorSummary: {},
 };

@@ -41,10 +41,7 @@ test('a batch orders what is missing, once, and never in another series', async 
     'char-4',
   ]);
   expect(factsOf('a').batchAnchorSummary).toEqual({
-    kind: 'character',
-    queued: 2,
-    failed: 1,
-    reason: 'anchorUnderWay',
+    character: { queued: 2, failed: 1, reason: 'anchorUnderWay' },
   });
   await expect(store().generateCharacterAnchor('b', 'char-1')).rejects.toThrow('Character not found');
 });

@@ -17,7 +17,12 @@ import { loadInto } from '../loadInto';
 import { oneAfterAnother } from '../oneAfterAnother';
 import { useProjectStore } from '../projects/useProjectStore';
 import { readVisualSpec } from '../projects/visualSpec';
-import { type AnchorKind, NOTHING_OF_A_SERIES, type SeriesFacts } from './SeriesFacts';
+import {
+  type AnchorKind,
+  type BatchAnchorSummary,
+  NOTHING_OF_A_SERIES,
+  type SeriesFacts,
+} from './SeriesFacts';
 
 interface SeriesStore {
   /** By project id: nothing of one series is ever shown, or ordered, in another. */
@@ -128,10 +133,13 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
     order: (item: Item, spec: VisualSpec | null) => Promise<unknown>,
     reload: (projectId: string) => Promise<void>,
   ): Promise<void> {
-    const setFacts = setterOf(projectId);
-    if (factsOf(projectId).batchUnderWay) return;
-    setFacts({ batchUnderWay: kind, batchAnchorSummary: null });
-    const summary = { kind, queued: 0, failed: 0, reason: undefined as string | undefined };
+    const tell = (state: BatchAnchorSummary | 'under way') =>
+      setterOf(projectId)({
+        batchAnchorSummary: { ...factsOf(projectId).batchAnchorSummary, [kind]: state },
+      });
+    if (factsOf(projectId).batchAnchorSummary[kind] === 'under way') return;
+    tell('under way');
+    const summary: BatchAnchorSummary = { queued: 0, failed: 0 };
     try {
       const spec = await lookOf(projectId);
       for (const item of items) {
@@ -145,7 +153,7 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
       }
     } finally {
       await reload(projectId);
-      setFacts({ batchUnderWay: null, batchAnchorSummary: summary });
+      tell(summary);
     }
   }
 

@@ -36,6 +36,7 @@ interface Facts {
 interface Verbs {
   /** Reads everything anew; what is known stays until then. */
   open(): void;
+  /** With the check for updates. */
   loadMarket(): Promise<void>;
   loadHere(): Promise<void>;
   /** Installs a skill or brings it up to date. A second call for one that is on its way does nothing. */
@@ -66,9 +67,9 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
   }
 
   /** After a change of the user's skills. The chats offer them as well. */
-  async function readAnew(): Promise<void> {
+  async function readAnew(readMarket = checkUpdates): Promise<void> {
     void loadSkillCatalog({ fresh: true });
-    await Promise.all([get().loadHere(), checkUpdates()]);
+    await Promise.all([get().loadHere(), readMarket()]);
   }
 
   return {
@@ -93,16 +94,17 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
       });
       void get().loadHere();
       void get().loadMarket();
-      void checkUpdates();
     },
-    loadMarket: () =>
-      loadInto<Facts, { skills: MarketplaceSkill[] }>(
+    async loadMarket() {
+      const market = loadInto<Facts, { skills: MarketplaceSkill[] }>(
         set,
         { loading: 'marketLoading', error: 'marketError' },
         appBridge.skills.marketplace(),
         t('marketplace.loadError'),
         ({ skills }) => ({ market: skills }),
-      ),
+      );
+      await Promise.all([market, checkUpdates()]);
+    },
     loadHere: () =>
       loadInto(
         set,
@@ -119,7 +121,7 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
         if (!zipUrl) throw new Error(t('marketplace.noZipUrl'));
         const wanted = { skillId: id, version: version || '0.0.0', zipUrl, packageType };
         dataOf(await appBridge.skills.install(wanted), t('marketplace.installFailed'));
-        await Promise.all([readAnew(), get().loadMarket()]);
+        await readAnew(get().loadMarket);
       } catch (error) {
         console.error('Install error:', error);
         tell('installFailures', id, messageOf(error, t('marketplace.installFailed')));

@@ -15,7 +15,7 @@ export function PromptGallery() {
   const gallery = usePromptGallery(isSignedIn);
   const [open, setOpen] = useState<PromptGalleryItem>();
   const isOpen = open !== undefined && isSignedIn;
-  useOpenPromptFromHash(setOpen, gallery.setCategory);
+  useOpenPromptFromHash(setOpen, gallery.setCategory, isSignedIn);
 
   const categories: { id: PromptCategory; name: string }[] = [
     { id: 'featured', name: t('canvasTemplateMarket.featured') },

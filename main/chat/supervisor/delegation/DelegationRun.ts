@@ -59,8 +59,11 @@ export interface BegunDelegation {
   goodFileHash?: string;
   /** The canvas when its agent began, and what the user had changed on it. */
   canvas?: { nodes: unknown[]; userWords: WordChange[] };
-  /** Of an editor: remembers that the cut holds what the canvas held when he began. */
-  keepCut?(): Promise<void>;
+  /**
+   * Of an editor: remembers that the cut holds what the canvas held when he began; answers the media that an unchanged
+   * page still lacks.
+   */
+  keepCut?(): Promise<string[]>;
   /** Of an editor: the film's page when he began. */
   page?: string;
 }

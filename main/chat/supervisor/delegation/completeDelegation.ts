@@ -69,7 +69,12 @@ async function judge(
     const isEdited = check.ok || (begun.page !== undefined && page !== undefined && page !== begun.page);
     if (!isEdited) {
       if (!proof && report.end === 'whole' && page !== undefined && !isUntouchedComposition(page)) {
-        await begun.keepCut?.();
+        const left = (await begun.keepCut?.()) ?? [];
+        if (left.length > 0) {
+          const told = translateMain('chatRuns.notCutIn', { names: left.join(', ') });
+          run.showMilestone(buildErrorMilestone(agentKey, told));
+          return failed(told, FILM_UNCHANGED);
+        }
         run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
         return { outcome: 'success', text, feedback: FILM_UNCHANGED };
       }

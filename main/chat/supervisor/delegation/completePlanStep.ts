@@ -100,7 +100,7 @@ function findMissingProof(
   }
   const refusal = findWriteRefusal(toolResults);
   if (refusal) {
-    const advice = `${refusal}\n${missingProofText(key)}`;
+    const advice = `${refusal}\n\n${missingProofText(key)}`;
     const told = translateMain('chatRuns.writeRefused', { reason: refusal });
     return { reason: 'format', text: refusal, advice, told };
   }

@@ -3,6 +3,7 @@ import type { SpanProjectBreakdown } from '../../../../bridge';
 import { AGENT_TABLES } from '../../../../platform/agents';
 import type { Database } from '../../../../platform/database';
 import { readProjectTopicFromDir } from '../../../compositions';
+import { listSeenFolders } from '../../../projects';
 import { countSpans, SPAN_SIZE_SCAN_LIMIT, SPAN_TEXT_SIZE } from './measureSpanText';
 import { type SpanPlace, spanProjectId } from './spanProjects';
 
@@ -25,9 +26,13 @@ export async function computeSpanProjectBreakdown(
     sum.sizeBytes += sizeBytes;
     if (projectId) byProject.set(projectId, sum);
   }
+  const seen = listSeenFolders(database);
   const projects = await Promise.all(
     [...byProject].map(async ([projectId, figures]) => {
-      const topic = await readProjectTopicFromDir(join(projectsDir, projectId), projectId);
+      const topic = await readProjectTopicFromDir(
+        join(seen.get(projectId) ?? projectsDir, projectId),
+        projectId,
+      );
       return { projectId, topic, ...figures };
     }),
   );

@@ -16,6 +16,7 @@ import { analyzeToolCallInterruption, isWorkflowSubAgentId } from '../../../stor
 import type { MessagePartsProps } from '../types';
 import { type Answer, type FileRow, readFileRow } from './activity';
 import { splitCreativeChoices } from './canvasChoices';
+import { delegatedAgentId } from './delegations';
 import { writtenFileOf } from './resultKinds';
 import { findStructuredData, type StructuredData } from './structuredData';
 import { isDelegation, isShownTool, isSkillTool, isWorkspaceTool } from './toolKinds';
@@ -216,6 +217,13 @@ function readDelegations(
   toCall: (call: MessagePart) => ToolCall,
   isCutOff: boolean,
 ) {
+  // An agent that is sent back has one milestone all the same, behind its first call.
+  const reasons = new Map(
+    all.flatMap(({ type, content }) => {
+      const told = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
+      return told?.status === 'error' ? [[told.agentId, told.errorMessage] as const] : [];
+    }),
+  );
   return all.flatMap((call, at) => {
     if (call.type !== 'tool-call' || !isDelegation(call.toolName)) return [];
     const own = toCall(call);
@@ -235,9 +243,12 @@ function readDelegations(
     else if (state === 'error' && milestones.at(-1)?.isUnchanged) state = 'complete';
     // The end of a run closes all its calls, also the one it has broken off.
     else if (state === 'complete' && isCutOff && !isMade) state = 'stopped';
-    const reason =
-      state === 'error' ? (failed?.errorMessage ?? (own.result && failureText(own.result))) : undefined;
-    return [{ parts, delegation: { ...own, state, milestones, reason } satisfies Delegation }];
+    const delegation: Delegation = { ...own, state, milestones };
+    if (state === 'error') {
+      const told = failed?.errorMessage ?? reasons.get(delegatedAgentId(delegation));
+      delegation.reason = told ?? (own.result && failureText(own.result));
+    }
+    return [{ parts, delegation }];
   });
 }
 

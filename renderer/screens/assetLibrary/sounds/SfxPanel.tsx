@@ -20,6 +20,7 @@ import {
   SearchField,
   Spinner,
   Tabs,
+  useFailureTold,
 } from '../../../widgets';
 import { useReplaceQuestion } from '../useReplaceQuestion';
 import { JianyingSfxImportDialog } from './JianyingSfxImportDialog';
@@ -43,6 +44,7 @@ export function SfxPanel({ projectId, onAssetImported }: SfxPanelProps) {
   const [edited, setEdited] = useState<SfxCatalogEntry>();
   const [deleted, setDeleted] = useState<SfxCatalogEntry>();
   const [failure, setFailure] = useState<string>();
+  const tellFailure = useFailureTold(setFailure);
   const [statuses, setStatuses] = useState<Readonly<Record<string, SfxRowStatus>>>({});
   const { mayReplace, question } = useReplaceQuestion();
 
@@ -61,7 +63,7 @@ export function SfxPanel({ projectId, onAssetImported }: SfxPanelProps) {
       onAssetImported();
     } catch (error) {
       tell('error');
-      setFailure(messageOf(error, t('common.error')));
+      tellFailure(`${name}: ${messageOf(error, t('common.error'))}`);
     }
   }
 

@@ -35,13 +35,13 @@ export function StockSearchPanel(props: StockSearchPanelProps) {
   const [query, setQuery] = useState('');
   const [previewed, setPreviewed] = useState<number>();
   const feed = useStockFeed(tab, projectId, onAssetImported);
-  const { shown, isLoading, failure } = feed;
+  const { shown, loading, failure } = feed;
   const items = shown?.items ?? [];
   const text = (key: string, words?: object) => t(`assets.${service}.${key}`, words as never);
   const figure = (count: number) => count.toLocaleString(localeOf(language));
 
-  // The keys are lent by the hosted account: only a failure tells that there is none.
-  if (failure && /api key/i.test(failure)) {
+  // The keys are lent by the hosted account: only a failure tells that there is none, or that nobody could be asked.
+  if (failure && /api key/i.test(failure) && !/failed to fetch/i.test(failure)) {
     return (
       <EmptyState
         icon={<Lock size={28} />}
@@ -56,7 +56,7 @@ export function StockSearchPanel(props: StockSearchPanelProps) {
       />
     );
   }
-  const hasNothing = items.length === 0 && !isLoading;
+  const hasNothing = items.length === 0 && !loading;
   return (
     <PublishedMedia>
       <div className="stock-panel">
@@ -69,16 +69,14 @@ export function StockSearchPanel(props: StockSearchPanelProps) {
         >
           {kinds}
           <SearchField label={text('searchPlaceholder')} value={query} onChange={setQuery} />
-          <Button type="submit">
-            {isLoading && items.length === 0 ? text('searching') : t('common.search')}
-          </Button>
+          <Button type="submit">{loading === 'first' ? text('searching') : t('common.search')}</Button>
         </form>
         {failure && <Notice tone="danger">{failure}</Notice>}
-        {!shown && isLoading && <Waiting className="stock-panel__waiting">{feedText}</Waiting>}
+        {!shown && loading && <Waiting className="stock-panel__waiting">{feedText}</Waiting>}
         {items.length > 0 && (
           <StockWall key={`${tab}\n${shown?.keyword}`} tab={tab} feed={feed} onPreview={setPreviewed} />
         )}
-        {hasNothing && shown?.keyword && (
+        {hasNothing && !failure && shown?.keyword && (
           <EmptyState icon={<SearchX size={28} />} title={text('noResults')} text={props.noResultsHint} />
         )}
         <footer className="stock-panel__foot">
@@ -87,12 +85,12 @@ export function StockSearchPanel(props: StockSearchPanelProps) {
               {text('resultCount', { current: figure(items.length), total: figure(shown.total) })}
             </span>
           )}
-          {isLoading && items.length > 0 && (
+          {loading === 'next' && (
             <span role="status">
               <Spinner /> {text('loadingMore')}
             </span>
           )}
-          {shown && !shown.hasMore && !isLoading && shown.total > 0 && <span>{text('end')}</span>}
+          {shown && !shown.hasMore && !loading && shown.total > 0 && <span>{text('end')}</span>}
           <span className="stock-panel__source">{attribution}</span>
         </footer>
       </div>

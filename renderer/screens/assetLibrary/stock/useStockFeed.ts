@@ -8,9 +8,10 @@ import {
   type StockMediaResult,
   type StockMediaTab,
   searchStockMedia,
+  stockMediaFileName,
   toStockMediaItem,
 } from '../../../stores';
-import type { StockImportStatus } from '../../../widgets';
+import { type StockImportStatus, useFailureTold } from '../../../widgets';
 
 interface Shown {
   tab: StockMediaTab;
@@ -43,13 +44,14 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
   const [held, setHeld] = useState<Shown>();
   // What another tab has brought is of another kind.
   const shown = held?.tab === tab ? held : undefined;
-  const [isLoading, setLoading] = useState(true);
+  const [loading, setLoading] = useState<'first' | 'next' | undefined>('first');
   const [failure, setFailure] = useState<string>();
+  const tellFailure = useFailureTold(setFailure);
   const [imports, setImports] = useState<Imports>({});
 
   async function load(keyword: string, page: number): Promise<void> {
     const isLatest = begin();
-    setLoading(true);
+    setLoading(page === 1 ? 'first' : 'next');
     setFailure(undefined);
     try {
       const { items, ...facts } = await searchStockMedia(tab, keyword, page);
@@ -67,7 +69,7 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
       if (!isLatest()) return;
       setFailure(messageOf(error, t(FALLBACKS[tab === 'giphy' ? 'giphy' : 'pexels'])));
     }
-    setLoading(false);
+    setLoading(undefined);
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each kind begins with what is recommended
   useEffect(() => void load('', 1), [tab, language]);
@@ -76,25 +78,27 @@ export function useStockFeed(tab: StockMediaTab, projectId: string, onAssetImpor
   async function take(result: StockMediaResult): Promise<void> {
     const tell = (status: StockImportStatus) =>
       setImports((others) => ({ ...others, [keyOf(tab, result)]: status }));
+    const item = toStockMediaItem(tab, result);
     tell('downloading');
     try {
-      await importStockMediaItem(projectId, toStockMediaItem(tab, result));
+      await importStockMediaItem(projectId, item);
       tell('done');
       onAssetImported();
     } catch (error) {
       tell('error');
-      setFailure(messageOf(error, t('assets.pexels.importFailed')));
+      tellFailure(`${stockMediaFileName(item)}: ${messageOf(error, t('assets.pexels.importFailed'))}`);
     }
   }
 
   return {
     shown,
-    isLoading,
+    /** Which page is on its way, of the search or of what is shown. */
+    loading,
     failure,
     /** Another search; without words what the service recommends. */
     search: (words: string) => void load(words.trim(), 1),
     loadMore: () => {
-      if (shown?.hasMore && !isLoading) void load(shown.keyword, shown.page + 1);
+      if (shown?.hasMore && !loading) void load(shown.keyword, shown.page + 1);
     },
     take: (result: StockMediaResult) => void take(result),
     statusOf: (result: StockMediaResult): StockImportStatus => imports[keyOf(tab, result)] ?? 'idle',

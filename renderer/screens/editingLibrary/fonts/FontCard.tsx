@@ -35,7 +35,12 @@ export const FontCard = memo(function FontCard({ entry }: { entry: FontCatalogEn
       );
     }
     if (download?.state === 'failed') {
-      return t('editingLibrary.fonts.downloadFailed', { reason: download.reason });
+      const text = t('editingLibrary.fonts.downloadFailed', { reason: download.reason });
+      return (
+        <span className="tl-one-line" title={text}>
+          {text}
+        </span>
+      );
     }
     if (entry.fullFontInstalled) return t('settings.fonts.fullInstalled');
     if (!isHere) return null;

@@ -31,8 +31,10 @@ export function FontsBrowser() {
   useEffect(() => void loadFonts(), [loadFonts]);
   const [filter, setFilter] = useState<FontFilter>({ search: '', category: 'all', install: 'all' });
 
-  const shown = filterFonts(entries, filter);
   const categories = FONT_CATEGORY_ORDER.filter((name) => entries.some(({ category }) => category === name));
+  // A refresh may have taken the chosen one away.
+  const category = categories.find((name) => name === filter.category) ?? 'all';
+  const shown = filterFonts(entries, { ...filter, category });
   // What went wrong is in the store.
   const refresh = () => void refreshFonts().catch(() => {});
   const hasFonts = entries.length > 0;
@@ -59,8 +61,8 @@ export function FontsBrowser() {
               { value: 'all', label: t('editingLibrary.fonts.allCategories') },
               ...categories.map((value) => ({ value, label: t(FONT_CATEGORY_LABEL_KEYS[value]!) })),
             ]}
-            value={filter.category}
-            onChange={(category) => setFilter({ ...filter, category })}
+            value={category}
+            onChange={(wished) => setFilter({ ...filter, category: wished })}
           />
           <Pills
             label={t('editingLibrary.fonts.filterByInstall')}

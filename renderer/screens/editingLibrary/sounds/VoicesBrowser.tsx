@@ -18,12 +18,14 @@ export function VoicesBrowser() {
   const { isRefreshing, failure, onRefresh } = useRefresh(useSettingsStore.getState().refreshVoices);
   const preview = useSoundPreview();
   const [search, setSearch] = useState('');
-  const [category, setCategory] = useState(ALL);
+  const [wished, setCategory] = useState(ALL);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the tab opens
   useEffect(() => void onRefresh(), []);
 
   const unnamed = t('editingLibrary.voices.uncategorized');
   const categories = inOrderOfLabels(groupVoices(voices, unnamed));
+  // A refresh may have taken the chosen one away.
+  const category = categories.some(({ label }) => label === wished) ? wished : ALL;
   const term = search.trim().toLowerCase();
   const shown = groupVoices(
     voices.filter((voice) => voiceMatchesSearch(voice, term)),

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { CHARACTER_ROLES, type SeriesCharacter } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import { explainRefusal, useSeriesStore } from '../../../stores';
@@ -44,6 +44,8 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
   const { id, anchorStatus, anchorImageUrl } = character;
   const edits = useCharacterEdits(character);
   const { draft, prompt } = edits;
+  const latest = useRef(edits);
+  latest.current = edits;
   const [voice, setVoice] = useState<VoiceDraft>();
   const [images, setImages] = useState<readonly string[]>([]);
   const [isSaving, setSaving] = useState(false);
@@ -60,10 +62,12 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
     edits.change(field);
   }
 
+  /** As the fields are now: a recording can take its time, and its user types on. */
   async function saveProfile(): Promise<void> {
-    if (!edits.isDirty) return;
-    await useSeriesStore.getState().updateCharacter(projectId, id, edits.changes);
-    edits.forgetWritten();
+    const { isDirty, changes, forgetWritten } = latest.current;
+    if (!isDirty) return;
+    await useSeriesStore.getState().updateCharacter(projectId, id, changes);
+    forgetWritten();
   }
 
   /** The voice comes first: it is the part that can be refused. */

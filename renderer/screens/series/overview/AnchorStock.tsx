@@ -41,8 +41,8 @@ export function AnchorStock(props: AnchorStockProps) {
   const shown = [...pictures].sort((a, b) => ORDER[a.status] - ORDER[b.status]).slice(0, MOST);
   const count = pictures.filter(({ status }) => isMissing(status)).length;
   const label = kind === 'character' ? 'batchGenerateCharacterAnchors' : 'batchGenerateLocationAnchors';
-  const { batchUnderWay, batchAnchorSummary } = facts;
-  const summary = batchAnchorSummary?.kind === kind ? batchAnchorSummary : undefined;
+  const batch = facts.batchAnchorSummary[kind];
+  const summary = batch === 'under way' ? undefined : batch;
   const outcome = [
     summary && text('batchResult', { ...summary, reason: '', kind: text(`batchKind.${kind}`) }),
     summary?.reason
@@ -80,7 +80,7 @@ export function AnchorStock(props: AnchorStockProps) {
         <div className="series-stock__foot">
           <Button
             tone={count > 0 ? 'primary' : 'plain'}
-            disabled={count === 0 || batchUnderWay !== null}
+            disabled={count === 0 || batch === 'under way'}
             onClick={onGenerateMissing}
           >
             {text(label, { count })}

@@ -33,6 +33,8 @@ export function AgentConfigModal({
 
   const stored = ownInstructionsOf(configs, id) ?? defaultInstructions;
   const text = typed ?? stored;
+  /** An emptied editor still has a line. */
+  const isEmpty = text.trim() === '';
 
   function type(next: string | undefined) {
     latest.current = next;
@@ -54,8 +56,8 @@ export function AgentConfigModal({
     hearTyping();
     const now = latest.current;
     const isChanged = now !== undefined && now !== stored;
-    if (!isChanged || (await keep({ ...agentConfigOf(configs, id), instructions: now || undefined })))
-      onClose();
+    const instructions = now?.trim() ? now : undefined;
+    if (!isChanged || (await keep({ ...agentConfigOf(configs, id), instructions }))) onClose();
   }
 
   async function reset() {
@@ -95,8 +97,8 @@ export function AgentConfigModal({
             </Button>
           )}
           <span className="agent-dialog__count tl-figures" aria-live="polite">
-            {t('settings.agentCharCount', { count: text.length })} ·{' '}
-            {t('settings.agentLineCount', { count: text ? text.split('\n').length : 0 })}
+            {t('settings.agentCharCount', { count: isEmpty ? 0 : text.length })} ·{' '}
+            {t('settings.agentLineCount', { count: isEmpty ? 0 : text.split('\n').length })}
           </span>
           {failure && (
             <Button tone="quiet" onClick={onClose}>
