@@ -73,7 +73,9 @@ export async function startConversation(): Promise<Conversation> {
 
 /** Side by side, and nobody waits for them: one that is away must not hold up the studio. */
 async function connectToolServers(): Promise<void> {
-  for (const server of await toolServersToConnect(await getSettings())) {
+  const settings = await getSettings();
+  mcpServerManager.arrange(settings.mcpServers.map(({ name }) => name));
+  for (const server of await toolServersToConnect(settings)) {
     mcpServerManager
       .connectServer(server)
       .catch((error) => console.warn(`[Main] Tool server "${textOf(server.name)}" not connected:`, error));

@@ -21,7 +21,7 @@ const TASKS = 5000;
 /** The memory page of a studio that was used for a year, and what its clean-ups cost everybody else. */
 export async function bench(): Promise<Figure[]> {
   const doubles = await startDoubles();
-  const start = () => startStudio({ home: doubles.home, environment: doubles.env });
+  const start = () => startStudio(doubles);
   let studio = await start();
   try {
     const [project = ''] = await addProjects(await studio.window(), 'Harbour');

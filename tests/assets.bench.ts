@@ -11,7 +11,7 @@ const OPENINGS = 20;
 /** The media of a long production. */
 export async function bench(): Promise<Figure[]> {
   const doubles = await startDoubles();
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   try {
     const window = await studio.window();
     const [id = ''] = await addProjects(window, 'Harbour');

@@ -18,7 +18,7 @@ export async function bench(): Promise<Figure[]> {
       sort_order: at,
     })),
   );
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   try {
     const window = await studio.window();
     // The catalog and the rooms come after the window.

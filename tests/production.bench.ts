@@ -17,7 +17,7 @@ declare const appBridge: AppBridge;
 export async function bench(): Promise<Figure[]> {
   const doubles = await startDoubles();
   playProductions(doubles, { isHurried: true });
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   try {
     const window = await studio.window();
     const [projectId = ''] = await addProjects(window, '灯塔');

@@ -26,7 +26,7 @@ export async function bench(): Promise<Figure[]> {
     isHeard(time) ? 0.2 * Math.sin(time * TONE * 2 * Math.PI) : 0,
   );
   writeFileSync(recording, sound);
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   try {
     const main = await studio.window();
     await main.evaluate(async (modelPath) => {

@@ -17,7 +17,7 @@ const ENDLESS = 1_000_000;
 /** The talk in a real window: a chat of 10,000 messages is opened, written in and answered. */
 export async function bench(): Promise<Figure[]> {
   const doubles = await startDoubles();
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   try {
     const window = await studio.window();
     const [long = '', , wordy = ''] = await addProjects(window, 'Long', 'Empty', 'Wordy');

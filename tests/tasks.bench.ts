@@ -27,7 +27,7 @@ export async function bench(): Promise<Figure[]> {
   await stop();
   database.close();
 
-  const studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  const studio = await startStudio(doubles);
   const window = await studio.window();
   const first = await longestAnswer(window, 1);
   const later = await longestAnswer(window, PICTURES);

@@ -20,9 +20,9 @@ export interface CanvasShareRequest {
 
 export interface CanvasShareRequests {
   'canvasShare:listCategories': { ask: undefined; answer: IpcResult<CanvasShareCategory[]> };
-  /** Those that the review has let through, featured ones first. Pages begin with 0. */
+  /** Those that the review has let through, featured ones first. Pages begin with 0; `ids` asks for these alone. */
   'canvasShare:listApproved': {
-    ask: { page?: number; pageSize?: number; categoryId?: number } | undefined;
+    ask: { page?: number; pageSize?: number; categoryId?: number; ids?: string[] } | undefined;
     answer: IpcFlat<{ items: CanvasTemplateSummary[]; total: number }>;
   };
   /** The newest first, whatever their review has said. */

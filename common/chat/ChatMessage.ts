@@ -54,6 +54,8 @@ export interface ChatMessage {
   timestamp: string;
   toolCalls?: StoredToolCall[];
   stage?: string;
+  /** The episode of a series that it is about. Missing for the series as a whole, and in what earlier versions stored. */
+  episodeId?: string;
   activeSkills?: string[];
   isInterrupted?: boolean;
   reasoningContent?: string;

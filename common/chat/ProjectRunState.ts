@@ -12,6 +12,8 @@ export interface ProjectRunState {
   /** The placeholder that the active run's reply fills. */
   activeAssistantMessageId?: string;
   stageId?: string;
+  /** The episode that the orchestrator works on, or asks about. Missing for the series as a whole. */
+  episodeId?: string;
   awaitingKind?: 'tool' | 'stage' | 'supervisor_suspend';
   updatedAt?: string;
 }

@@ -73,6 +73,8 @@ export interface SuspendedRun {
   projectId: string;
   stageId: string;
   threadId: string;
+  /** The one that it works on. */
+  episodeId?: string;
   toolCalls: SuspendedToolCall[];
   suspendedAt?: string;
   /** In milliseconds. */

@@ -8,6 +8,7 @@ export default {
       mark: 'Shot removed',
       hint: 'Its shot was removed, so the film does not use it. Link it to another shot to use it, or delete it',
     },
+    mediumLost: 'File missing or damaged',
     mediumOfOthers: '"{{address}}" is not part of this project. Add it to the assets of this project first',
     noProject: 'No project selected',
     noProjectDesc: 'Open a project to view the storyboard canvas.',

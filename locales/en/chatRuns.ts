@@ -16,12 +16,14 @@ export default {
     nothingWritten: 'No file was written.',
     notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
     notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',
-    notCutIn: 'The film is as it was, and these are not in it yet: {{names}}. Press “Start editing” again.',
+    notCutIn:
+      'The film is as it was, and does not follow the canvas yet: {{names}}. Press “Start editing” again.',
     nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:
       'These nodes could not be generated. To try again, use their own buttons on the canvas:',
     projectMissing: 'The project does not exist.',
+    episodeMissing: 'The episode that this message is about no longer exists. Nothing was changed.',
     canvasNotReady: 'canvas.json is not ready yet, so the assets cannot be generated.',
     canvasFaulty:
       'The canvas does not fit the storyboard, so nothing can be made yet. Say “repair the canvas” in the talk, then press again.',

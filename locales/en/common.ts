@@ -61,11 +61,15 @@ export default {
       'Waiting for the gateway that took this order: enter its address and key in the settings again ({{message}})',
     keyRefused:
       'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
+    modelElsewhere:
+      'The chosen model belongs to the account or gateway that was in use before, so nothing was made or charged. Switch back and retry, or choose a model again',
     orderUnanswered:
       'No usable answer came from the service. This may have been made, and charged, all the same; generating again is charged again ({{message}})',
     orderLost: 'What was made can no longer be fetched. Generating again is charged again',
     notAMedium:
       'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again',
+    unusableMedium:
+      'The media could not be processed: a file may be damaged, of an unsupported format, or without the pictures or sound that are needed ({{message}})',
   },
   webMedia: {
     load: 'Load from {{host}}, and always allow the web hosts used here',

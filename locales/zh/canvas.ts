@@ -8,6 +8,7 @@ export default {
       mark: '镜头已删除',
       hint: '所属镜头已删除，影片不会用到它。连到别的镜头就能继续使用，不需要可以删除',
     },
+    mediumLost: '文件不存在或已损坏',
     mediumOfOthers: '“{{address}}” 不在本项目中。请先把它添加到本项目的素材，再生成',
     noProject: '未选择项目',
     noProjectDesc: '打开一个项目，即可查看分镜画布。',

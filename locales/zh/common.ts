@@ -58,9 +58,12 @@ export default {
     accountSilent: '账号服务暂时没有回应，恢复后会自动继续',
     gatewayKeyGone: '正在等待接下这次生成的网关：请在设置中重新填写它的地址和密钥（{{message}}）',
     keyRefused: '模型网关拒绝了密钥，请重新登录，或在设置中检查密钥（{{message}}）',
+    modelElsewhere:
+      '所选模型属于下单时使用的账号或网关，现在用的是另一个，所以没有生成，也没有计费。请换回原来的再重试，或重新选择模型后生成',
     orderUnanswered: '没有收到服务的有效回应，这次生成可能已经完成并计费；再次生成会重新计费（{{message}}）',
     orderLost: '生成好的文件已经取不到了；再次生成会重新计费',
     notAMedium: '收到的文件不是可用的媒体，原来的文件没有改动；重试只会重新下载',
+    unusableMedium: '媒体处理失败：文件可能已损坏、格式不受支持，或缺少需要的画面或声音（{{message}}）',
   },
   webMedia: {
     load: '从 {{host}} 加载，并始终允许这里的网络媒体来源',

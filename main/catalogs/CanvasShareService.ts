@@ -47,14 +47,16 @@ export class CanvasShareService {
   }
 
   /** Those that everybody may see, signed in or not. */
-  async listApproved({ page = 0, pageSize = PAGE_SIZE, categoryId }: ApprovedPage = {}): Promise<{
+  async listApproved({ page = 0, categoryId, ids, ...size }: ApprovedPage = {}): Promise<{
     items: CanvasTemplateSummary[];
     total: number;
   }> {
+    const { pageSize = ids?.length ?? PAGE_SIZE } = size;
     const answer = await this.read({
       where: [
         ['review_status', 'eq', 'approved'],
         ...(categoryId === undefined ? [] : [['category_id', 'eq', categoryId] as const]),
+        ...(ids ? [['id', 'in', ids] as const] : []),
       ] as TableQuery['where'],
       // The last key keeps a share from showing on two pages.
       order: ['is_featured.desc.nullslast', 'submitted_at.desc', 'id'],
@@ -131,6 +133,8 @@ interface ApprovedPage {
   page?: number;
   pageSize?: number;
   categoryId?: number;
+  /** Only these. */
+  ids?: string[];
 }
 
 async function mayRead(row: ShareRow): Promise<boolean> {

@@ -112,6 +112,8 @@ test('approved shares come page by page, featured ones first, also to people who
     total: 3,
     items: [{ id: 'featured', coverUrl: expect.stringContaining('cover.png') }, { id: 'new' }],
   });
+  const some = await ask('canvasShare:listApproved', { ids: ['old', 'waiting', 'ad'] });
+  expect(some.success && some.items.map(({ id }) => id)).toEqual(['ad', 'old']);
   await ask('account:supabaseLogout');
   expect(await ask('canvasShare:listApproved', { page: 1, pageSize: 2, categoryId: 1 })).toMatchObject({
     total: 3,

@@ -35,7 +35,11 @@ export function registerCatalogHandlers(): void {
 
   registerIpcHandler(
     effectPackCatalog.list,
-    answer('Failed to list the effects', (ask) => ok({ entries: openEffects().listCatalog(ask) })),
+    answer('Failed to list the effects', async (ask) => {
+      const effects = openEffects();
+      await effects.ensureFilled();
+      return ok({ entries: effects.listCatalog(ask) });
+    }),
   );
   registerIpcHandler(
     effectPackCatalog.sync,

@@ -1,6 +1,6 @@
 import type { DiscoverFeed } from '../../common/feeds';
 import { getAnonSupabaseClient } from '../account';
-import type { HostedAnswer } from '../remote';
+import { type HostedAnswer, hostedFailure } from '../remote';
 
 interface FeedRow {
   title: string;
@@ -46,6 +46,6 @@ export async function readDiscoverCatalog(): Promise<{ feeds: DiscoverFeed[]; ca
 }
 
 function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>): Row[] {
-  if (error) throw new Error(error.message);
+  if (error) throw hostedFailure(error);
   return data ?? [];
 }

@@ -2,6 +2,7 @@ import { taskResultAssetUrl } from '../../common/tasks';
 import { tellWrittenMedia } from '../projects';
 import { taskQueueService } from '../tasks';
 import { forgetUnusedOrderKeys } from './gateway/gatewayOfOrder';
+import { keepModelOf } from './gateway/keepModelOf';
 import { registerImageTasks } from './images/imageTasks';
 import { generateAiMusicHandler } from './music/musicTask';
 import { generateSfxHandler } from './sounds/soundEffectTask';
@@ -33,4 +34,9 @@ export function registerGenerationTasks({ writeText }: { writeText?: WriteText }
     if (address) await tellWrittenMedia(address).catch(() => undefined);
   });
   taskQueueService.registerTaskCompleteHook(forgetUnusedOrderKeys);
+  taskQueueService.registerTaskQueuedHook((task) => {
+    keepModelOf(task).catch((error) =>
+      console.error('[generation] The gateway of a model is not kept:', error),
+    );
+  });
 }

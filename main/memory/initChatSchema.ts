@@ -56,6 +56,7 @@ CREATE TABLE IF NOT EXISTS project_folders (
 export function initChatSchema(database: Database): void {
   database.script(TABLES);
   addMissingColumn(database, 'supervisor_run_steps', 'proof_json', 'TEXT');
+  addMissingColumn(database, 'chat_messages', 'episode_id', 'TEXT');
   closeStaleSteps(database);
 }
 

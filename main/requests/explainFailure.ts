@@ -20,7 +20,9 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^ACCOUNT_SILENT$/, 'failures.accountSilent'],
   [/^GATEWAY_KEY_GONE$/, 'failures.gatewayKeyGone'],
   [/^KeyRefused$/, 'failures.keyRefused'],
+  [/^ModelElsewhere$/, 'failures.modelElsewhere'],
   [/^NotAMedium$/, 'failures.notAMedium'],
+  [/^FfmpegError$/, 'failures.unusableMedium'],
   [/^CutAnswer$/, 'chatRuns.textNotFinished'],
   [/^FilteredAnswer$/, 'chatRuns.replyFiltered'],
   // The parser's own words ("Unexpected token '<'") are for the log.

@@ -80,8 +80,8 @@ const LONGEST_PATIENCE_MS = 5000;
 export class McpServerManager {
   private readonly connections = new Map<string, Connection>();
   private readonly listeners = new Set<() => void>();
-  /** The names of servers in the order in which they were first named: that of the settings, whoever answers first. */
-  private readonly places: string[] = [];
+  /** The names of servers in the order of the settings, whoever answers first; those that came later, at the end. */
+  private places: string[] = [];
   /** By agent, as its newest step had it. */
   private readonly leftOut = new Map<string, readonly McpAvailableTool[]>();
 
@@ -89,6 +89,11 @@ export class McpServerManager {
   onChange(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
+  }
+
+  /** Gives each server its place, also those that are switched off as yet. */
+  arrange(names: readonly string[]): void {
+    this.places = [...new Set([...names, ...this.places])];
   }
 
   /** Does nothing for a server that is connected. A failed connection stays listed, with its log. */

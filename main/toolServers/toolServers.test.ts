@@ -107,8 +107,10 @@ test('a server that cannot come back yet is tried again, once for all who wait f
 });
 
 test('a run has the tools that a server has announced, and keeps those of one that has died', async () => {
-  const slow = manager.connectServer(server('own'));
-  await Promise.all([slow, manager.connectServer(server('growing', 'grow'))]);
+  // One that was switched off at the start keeps its place.
+  manager.arrange(['own', 'growing']);
+  await manager.connectServer(server('growing', 'grow'));
+  await manager.connectServer(server('own'));
   const { list, leftOut } = await openServerTools('researcher', manager);
   const before = await list();
   expect(Object.keys(before)).toEqual(['mcp_own_pid', 'mcp_own_die', 'mcp_own_hang', 'mcp_growing_grow']);
@@ -117,7 +119,7 @@ test('a run has the tools that a server has announced, and keeps those of one th
   const after = await list();
   expect(Object.keys(after)).toEqual([...Object.keys(before), 'mcp_growing_grown']);
   leftOut([after.mcp_growing_grown!]);
-  expect(manager.getAllServers().map((one) => one.leftOut)).toEqual([[], ['grown']]);
+  expect(manager.getAllServers().map((one) => one.leftOut)).toEqual([['grown'], []]);
   expect(await pidOf(after.mcp_own_pid!)).toBeDefined();
 });
 

@@ -24,6 +24,7 @@ import {
   useState,
 } from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
+import { t } from '../language';
 import { useCanvasStore } from '../stores';
 import { isEditableTarget, joinClassNames } from '../widgets';
 import { leaveNode } from './CanvasDock';
@@ -147,9 +148,11 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
 
   return (
     // A press on the empty canvas gives it the focus, and a closed menu gives it back, so that the keys go on working.
-    // biome-ignore lint/a11y/noStaticElementInteractions: the graph in it has the focus
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form
     <div
       ref={box}
+      role="group"
+      aria-label={t('sidebar.canvas')}
       className={joinClassNames('canvas-graph__pane', isMovingView && 'canvas-graph__pane--moving')}
       tabIndex={-1}
       onKeyDown={press}

@@ -50,6 +50,19 @@ test.each<[CanvasNodeType, string]>([
   expect(kept).toContain('title="No light"');
 });
 
+test('a film whose picture does not load says so', async () => {
+  const View = canvasNodeTypes.video as ComponentType<object>;
+  const data = normalizeNodeData('video', { videoUrl: 'asset://p/videos/a.mp4' });
+  const page = await renderForTest(
+    <ReactFlowProvider>
+      <View {...{ id: 'n', type: 'video', data }} />
+    </ReactFlowProvider>,
+  );
+  await act(async () => page.container.querySelector('img')?.dispatchEvent(new Event('error')));
+  expect(page.container.textContent).toContain('File missing or damaged');
+  await page.close();
+});
+
 test('"generate all" leaves what may be paid for already to a press of its own', async () => {
   const nodes = ['lost', 'refused'].map((id) => ({ id, type: 'aiImage', data: { prompt: id, model: 'm' } }));
   const failed = (nodeId: string, more: Partial<MediaTaskItem> = {}) =>

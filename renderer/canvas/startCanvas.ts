@@ -4,6 +4,7 @@ import { type ProjectRecord, placeAtWork, placeFields, projectFile } from '../..
 import { t } from '../language';
 import {
   collectEarlierStageAttachments,
+  isOnScreen,
   projectRoutes,
   useCanvasStore,
   useChatSessionStore,
@@ -37,10 +38,10 @@ export async function parseFromStoryboard(project: ProjectRecord, navigate: Navi
     usePipelineStore.getState().pipelineStatus.steps,
     { kind: pipelineKind, by: 'stageId', onlyWithDocs: written },
   );
-  const { activeProject, setChatActionTrigger } = useProjectStore.getState();
-  if (activeProject?.id !== projectId) return;
+  // The order would be for the episode that was opened meanwhile.
+  if (!isOnScreen(placeFields(place))) return;
   if (attachments.length > 0) useChatSessionStore.getState().addAttachments(attachments);
-  setChatActionTrigger({
+  useProjectStore.getState().setChatActionTrigger({
     stageId: 'assets',
     stageName: t('pipeline.stepAssetGraphBuilder'),
     autoSend: false,

@@ -181,7 +181,13 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
     >
       {localSettings ? (
         SETTINGS_SECTIONS.map(({ id, labelKey, textKey, Section }) => (
-          <section key={id} tabIndex={-1} data-settings-anchor={id} className="settings-section">
+          <section
+            key={id}
+            tabIndex={-1}
+            data-settings-anchor={id}
+            className="settings-section"
+            aria-label={t(labelKey)}
+          >
             <h2>{t(labelKey)}</h2>
             {textKey && <p className="settings-section__text">{t(textKey)}</p>}
             <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />

@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { projectRoutes, useProjectStore } from '../stores';
-import { rememberPlace, Spinner, useEscape } from '../widgets';
+import { PAGE_TITLE_ID, rememberPlace, Spinner, useEscape } from '../widgets';
 import './OverlayPage.css';
 
 /** Goes back to what lies under the pages over the frame: the open project, or home. */
@@ -25,7 +25,7 @@ export function OverlayPage({ children }: { children: ReactNode }) {
   }, [goBack]);
   useEscape(leave);
   return (
-    <main ref={page} className="overlay-page" tabIndex={-1}>
+    <main ref={page} className="overlay-page" tabIndex={-1} aria-labelledby={PAGE_TITLE_ID}>
       <Suspense fallback={<Spinner />}>{children}</Suspense>
     </main>
   );

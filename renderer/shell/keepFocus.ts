@@ -11,6 +11,8 @@ export function keepFocus(): void {
   let last: HTMLElement | undefined;
   /** By the browser, not by the user. */
   let isTaken = false;
+  /** What a click has taken along is not missed at the next key either. */
+  let isByKeys = false;
   let goBack = () => {};
   /** The key that ended the one thing must not press the next. */
   let isKeyDown = false;
@@ -18,8 +20,7 @@ export function keepFocus(): void {
 
   const isGone = () => last !== undefined && (!last.isConnected || last.matches(':disabled'));
   const isLost = () => last !== undefined && isTaken && document.activeElement === document.body;
-  // Nobody who points is sent anywhere.
-  const isWanted = () => isLost() && !isKeyDown && !document.documentElement.hasAttribute('data-pointer');
+  const isWanted = () => isLost() && isByKeys && !isKeyDown;
   function settle() {
     clearTimeout(timer);
     if (isWanted()) timer = setTimeout(() => isWanted() && goBack(), SETTLE_MS);
@@ -47,7 +48,10 @@ export function keepFocus(): void {
   addEventListener('blur', letGo);
 
   new MutationObserver(() => {
-    isTaken ||= isGone();
+    if (!isTaken && isGone()) {
+      isTaken = true;
+      isByKeys = !document.documentElement.hasAttribute('data-pointer');
+    }
     if (!isLost()) return;
     if (isGone()) settle();
     else last?.focus({ preventScroll: true });

@@ -1,6 +1,7 @@
 /** The parts of the window as the eye sees them; the longer ones would hold Tab up on the way to the others. */
 const REGIONS = 'header.top-bar, main, aside, section.pipeline-bar, footer.status-bar';
-const STOPS = 'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]';
+const STOPS =
+  'a[href], button, input, select, textarea, summary, [contenteditable="true"], [tabindex="0"]:not([role="separator"])';
 
 /** F6 leads from one part of the window to the next, and with Shift back: each time to where the user was in it. */
 export function walkRegions(): void {

@@ -83,6 +83,7 @@ export { isOnScreen, placeOnScreen, useEpisodeTitle, usePlace } from './projects
 export {
   getProjectCanvasRoute,
   isEpisodeCanvasPath,
+  isFilmOpen,
   openCanvas,
   openFilm,
   PROJECT_ROUTE_PATTERNS,

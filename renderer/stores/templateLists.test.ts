@@ -36,20 +36,22 @@ test('pages follow each other, a failed one can be asked for again, and the stri
   ]);
 });
 
-test('covers that have ended get new addresses, once and in their places', async () => {
+test('covers that have ended get new addresses, once and in their places, those of a page together', async () => {
   vi.useFakeTimers();
-  const bridge = installTestBridge(answerWith('ab'));
+  const bridge = installTestBridge(answerWith('cd'));
   await market().list();
-  const [before] = market().pages.flat();
-  await market().renewCovers();
-  expect(bridge.asked).toHaveLength(1);
+  bridge.answer(answerWith('ab'));
+  await market().loadMore();
+  const before = market().pages[1]![0]!;
+  await market().renewCovers('a');
+  expect(bridge.asked).toHaveLength(2);
 
   vi.advanceTimersByTime(3_600_000);
-  bridge.answer(answerWith('xba'));
-  await Promise.all([market().renewCovers(), market().renewCovers()]);
-  expect(bridge.asked).toHaveLength(2);
-  expect(ids()).toEqual(['ab']);
-  expect(market().pages[0]![0]!.coverUrl).not.toBe(before!.coverUrl);
+  bridge.answer(answerWith('ba'));
+  await Promise.all([market().renewCovers('a'), market().renewCovers('b')]);
+  expect(bridge.asked.slice(2)).toEqual([['canvasShare:listApproved', { ids: ['a', 'b'] }]]);
+  expect(ids()).toEqual(['cd', 'ab']);
+  expect(market().pages[1]![0]!.coverUrl).not.toBe(before.coverUrl);
 });
 
 test('a late answer of another category is dropped', async () => {

@@ -20,8 +20,11 @@ interface TemplateList {
   loadMore(): Promise<void>;
   /** Asks again for the page that has failed. */
   retry(): Promise<void>;
-  /** Covers can be seen for an hour: asks for new addresses once the old ones have ended. The list stays as it is. */
-  renewCovers(): Promise<void>;
+  /**
+   * Covers can be seen for an hour: asks for new addresses for this one, and those of its page, once the old ones have
+   * ended. The list stays as it is.
+   */
+  renewCovers(id: string): Promise<void>;
 }
 
 /** So long the media of templates can be seen at their addresses: a little less than an hour. */
@@ -29,9 +32,9 @@ export const TEMPLATE_MEDIA_LAST_MS = 55 * 60_000;
 
 /** Shared canvases that everybody may see. Each place that shows them has a list of its own. */
 function createTemplateList(pageSize: number) {
-  /** Since when the oldest addresses of covers are good. */
-  let signedAt = 0;
-  let renewal: Promise<void> | undefined;
+  /** Since when the covers of a page have their addresses. */
+  const signedAt: number[] = [];
+  const renewals = new Map<number, Promise<void>>();
 
   return create<TemplateList>((set, get) => {
     function loadPage(page: number): Promise<void> {
@@ -46,7 +49,7 @@ function createTemplateList(pageSize: number) {
           .then((answer) => (answer.success ? ipcOk(answer) : answer)),
         'Failed to load templates',
         ({ items, total }) => {
-          if (page === 0) signedAt = startedAt;
+          signedAt[page] = startedAt;
           const before = page === 0 ? [] : get().pages;
           // One that was approved meanwhile moves the others on to the next page.
           const known = new Set(before.flat().map(({ id }) => id));
@@ -55,13 +58,11 @@ function createTemplateList(pageSize: number) {
       );
     }
 
-    async function renew(): Promise<void> {
-      const { categoryId, pages } = get();
+    async function renew(page: number, ids: string[]): Promise<void> {
       const startedAt = Date.now();
-      const wanted = { page: 0, pageSize: pages.length * pageSize, categoryId };
-      const answer = await appBridge.canvasShare.listApproved(wanted);
+      const answer = await appBridge.canvasShare.listApproved({ ids });
       if (!answer.success) return;
-      signedAt = startedAt;
+      signedAt[page] = startedAt;
       const renewed = new Map(answer.items.map((item) => [item.id, item]));
       set((list) => ({ pages: list.pages.map((page) => page.map((item) => renewed.get(item.id) ?? item)) }));
     }
@@ -78,11 +79,12 @@ function createTemplateList(pageSize: number) {
       },
       loadMore: () => loadPage(get().pages.length),
       retry: () => loadPage(get().askedPage),
-      async renewCovers() {
-        if (Date.now() - signedAt < TEMPLATE_MEDIA_LAST_MS) return;
-        renewal ??= renew().finally(() => {
-          renewal = undefined;
-        });
+      async renewCovers(id) {
+        const pages = get().pages.map((items) => items.map((item) => item.id));
+        const page = pages.findIndex((ids) => ids.includes(id));
+        if (page < 0 || Date.now() - signedAt[page]! < TEMPLATE_MEDIA_LAST_MS) return;
+        const renewal = renewals.get(page) ?? renew(page, pages[page]!).finally(() => renewals.delete(page));
+        renewals.set(page, renewal);
         await renewal;
       },
     };

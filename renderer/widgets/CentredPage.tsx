@@ -25,6 +25,9 @@ interface CentredPageProps {
   children: ReactNode;
 }
 
+/** Names the page for a screen reader. There is one at a time. */
+export const PAGE_TITLE_ID = 'page-title';
+
 /** A page over the window: head, list and column as one block in its middle. Only the column scrolls. */
 export function CentredPage(props: CentredPageProps) {
   const { title, onBack, actions, nav, navLabel, foot, column, isWide, isFull, ownsScroll, children } = props;
@@ -41,7 +44,9 @@ export function CentredPage(props: CentredPageProps) {
         <IconButton label={t('common.back')} onClick={onBack}>
           <ArrowLeft size={20} strokeWidth={1.6} />
         </IconButton>
-        <h1 className="tl-one-line">{title}</h1>
+        <h1 id={PAGE_TITLE_ID} className="tl-one-line">
+          {title}
+        </h1>
         {actions}
       </header>
       {nav && (

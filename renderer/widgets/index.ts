@@ -1,5 +1,5 @@
 export { Button, IconButton } from './Button';
-export { CentredPage } from './CentredPage';
+export { CentredPage, PAGE_TITLE_ID } from './CentredPage';
 export { CopyText } from './CopyText';
 export { DeleteDialog } from './DeleteDialog';
 export { Dialog } from './Dialog';

@@ -12,8 +12,10 @@ export function rememberPlace(element: HTMLElement | null): () => void {
     steps.push({ parent, position: [...parent.children].indexOf(child) });
   }
   return () => {
-    const target = element && canTakeFocus(element) ? element : findNeighbour(steps);
-    target?.focus({ preventScroll: target !== element });
+    if (element && canTakeFocus(element)) return element.focus();
+    // Whoever points is sent nowhere: his next key would press what he has not chosen.
+    const isPointing = document.documentElement.hasAttribute('data-pointer');
+    if (!isPointing) findNeighbour(steps)?.focus({ preventScroll: true });
   };
 }
 

@@ -24,7 +24,7 @@ export class FilmMaker {
   constructor(private readonly doubles: Doubles) {}
 
   async open(): Promise<void> {
-    this.studio = await startStudio({ home: this.doubles.home, environment: this.doubles.env });
+    this.studio = await startStudio(this.doubles);
     this.window = await this.studio.window();
     this.window.page.setDefaultTimeout(LONG_MS);
   }

@@ -26,7 +26,7 @@ beforeAll(async () => {
     { ...banner, id: 'b1', title: '动作复刻', sort_order: 1 },
     { ...banner, id: 'b2', title: '新模板', sort_order: 2 },
   ]);
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   await main.evaluate(() =>
@@ -121,4 +121,42 @@ test.each(TOOL_OPENERS)('nothing in the window of "$route" keeps anybody out', a
   await window.waitFor('h1');
   expect(await findFaults(window)).toEqual([]);
   await window.close();
+});
+
+test('without a mouse: from part to part of the window, nodes are parted, and the focus is never lost', async () => {
+  const { page } = main;
+  const { keyboard } = page;
+  const isIn = (selector: string) => page.waitForSelector(`${selector}:focus, ${selector} :focus`);
+  await main.click('.top-bar__home');
+  await main.click('.project-card ::-p-text(Harbour)');
+  await main.click(sidebar('画布'));
+  await main.waitFor('.react-flow__edge');
+
+  await page.focus('[data-id="fog"]');
+  await keyboard.press('Enter');
+  await main.waitFor('.node-panel');
+  await keyboard.press('F6');
+  await isIn('.node-panel');
+  await page.focus('.node-panel__head [aria-label="关闭"]');
+  await keyboard.press('Enter');
+  await page.waitForSelector('.node-panel', { hidden: true });
+  // What has taken its place.
+  await isIn('.right-panel');
+
+  await keyboard.down('Shift');
+  await keyboard.press('F6');
+  await isIn('[data-id="fog"]');
+  await keyboard.up('Shift');
+  await page.focus('[data-id="pier"]');
+  await keyboard.down('Shift');
+  await keyboard.press('Enter');
+  await keyboard.up('Shift');
+  await keyboard.press('ContextMenu');
+  await isIn('[role="menuitem"]');
+  await keyboard.press('ArrowDown');
+  // The menu moves on a moment after the key.
+  await page.waitForFunction(() => document.activeElement?.textContent === '断开：Fog → Pier');
+  await keyboard.press('Enter');
+  await page.waitForSelector('.react-flow__edge', { hidden: true });
+  await isIn('[data-id="pier"]');
 });

@@ -16,7 +16,7 @@ let project = '';
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   window = await studio.window();
   const made = await window.evaluate(() =>
     appBridge.project.create({ topic: '末班渡轮', projectType: 'short-drama', episodeCount: 2 }),

@@ -14,7 +14,7 @@ declare const appBridge: AppBridge;
 let doubles: Doubles;
 let studio: TestProgram;
 const films = { short: 'upright.mp4', long: 'long.mp4' };
-const start = () => startStudio({ home: doubles.home, environment: doubles.env });
+const start = () => startStudio(doubles);
 
 beforeAll(async () => {
   doubles = await startDoubles();

@@ -51,7 +51,7 @@ afterAll(async () => {
 async function start(): Promise<void> {
   const services = join(home, 'services.json');
   writeFileSync(services, JSON.stringify({ browserControlPort: port }));
-  studio = await startStudio({ home, environment: { TESSALOOM_SERVICES_FILE: services } });
+  studio = await startStudio({ home, env: { TESSALOOM_SERVICES_FILE: services } });
   main = await studio.window();
 }
 

@@ -37,10 +37,7 @@ beforeAll(async () => {
   socialSites.put('A1b2C3d4', '夜色', 'https://media.doubles.test/film.mp4');
 
   browser = new UserBrowser(port, browserArgsFor(doubles));
-  [studio] = await Promise.all([
-    startStudio({ home: doubles.home, environment: doubles.env }),
-    browser.open(),
-  ]);
+  [studio] = await Promise.all([startStudio(doubles), browser.open()]);
   const main = await studio.window();
   await vi.waitFor(async () => {
     const { data } = (await main.evaluate("appBridge.mcp.getStatus({ name: 'browser-control' })")) as {

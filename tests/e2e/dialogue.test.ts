@@ -20,7 +20,7 @@ beforeAll(async () => {
   doubles = await startDoubles();
   const model = { type: 'voice-clone', model_id: 'indextts2-mc', display_name: 'Dialogue' };
   doubles.hosted.table('ai_models').set([{ ...model, tags: [], sort_order: 1, enabled: true }]);
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   await makeSeries();

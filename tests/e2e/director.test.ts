@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -14,14 +14,15 @@ declare const appBridge: AppBridge;
 let doubles: Doubles;
 let studio: TestProgram;
 let main: TestWindow;
+let folder: string;
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   const [projectId] = await addProjects(main, 'Harbour');
-  const folder = join(doubles.home, '.tessaloom/projects', projectId!);
+  folder = join(doubles.home, '.tessaloom/projects', projectId!);
   const files = {
     'images/lamp.png': await picture('640x360', 'lamp'),
     'videos/boat.mp4': await film({ seconds: 4 }),
@@ -127,4 +128,19 @@ test('a timeline that was edited and played is ordered as it stands on the scree
     audioSegments: [{ start: 0, length: 72, fileName: 'rain.wav' }],
   });
   await main.waitFor('.node-panel video');
+});
+
+test('its film is out of date once the timeline has changed, and says when its file is gone', async () => {
+  const node = '.react-flow__node[data-id="d"]';
+  await main.click(card('image'));
+  await main.click('.director-dock [aria-label="放大"]');
+  await main.waitFor(`${node} ::-p-text(结果)`);
+  expect(await main.text(node)).not.toContain('内容已改');
+  await main.type('textarea[aria-label="片段提示词"]', '又暗了');
+  await main.waitFor(`${node} ::-p-text(内容已改)`);
+
+  await main.waitFor(`${node} .tl-thumbnail img[data-loaded]`);
+  const made = readdirSync(join(folder, 'assets/videos')).filter((name) => name !== 'boat.mp4');
+  for (const name of made) rmSync(join(folder, 'assets/videos', name));
+  await main.waitFor(`${node} ::-p-text(文件不存在或已损坏)`);
 });

@@ -9,7 +9,7 @@ let window: TestWindow;
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   window = await studio.window();
 });
 afterAll(async () => {

@@ -12,7 +12,7 @@ let studio: TestProgram;
 let main: TestWindow;
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
 });

@@ -12,7 +12,7 @@ declare const appBridge: AppBridge;
 
 let doubles: Doubles;
 let studio: TestProgram;
-const start = () => startStudio({ home: doubles.home, environment: doubles.env });
+const start = () => startStudio(doubles);
 beforeAll(async () => {
   doubles = await startDoubles();
   studio = await start();

@@ -23,7 +23,7 @@ beforeAll(async () => {
   const models = ['image', 'video'].map((type) => ({ type, model_id: `${type}-1`, display_name: type }));
   const more = { tags: [], sort_order: 1, enabled: true };
   doubles.hosted.table('ai_models').set(models.map((model) => ({ ...model, ...more })));
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   const [projectId] = await addProjects(main, 'Harbour');

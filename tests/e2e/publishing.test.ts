@@ -103,7 +103,7 @@ beforeAll(async () => {
     '--ignore-certificate-errors',
   ]);
   [studio] = await Promise.all([
-    startStudio({ home, environment: { TESSALOOM_SERVICES_FILE: services } }),
+    startStudio({ home, env: { TESSALOOM_SERVICES_FILE: services } }),
     browser.open(),
   ]);
   main = await studio.window();

@@ -22,7 +22,7 @@ afterAll(async () => {
 });
 
 async function start() {
-  studio = await startStudio({ home: doubles.home, environment: { ...doubles.env, ...resolve.env } });
+  studio = await startStudio({ home: doubles.home, env: { ...doubles.env, ...resolve.env } });
   main = await studio.window();
   await main.click('[aria-label="设置"]');
   await main.click('.centred-page__nav ::-p-text(MCP 服务器)');

@@ -24,7 +24,7 @@ beforeAll(async () => {
     ttsVoices: [{ id: 'calm', name: '沉稳女声', category: '旁白', previewUrl }],
   };
   writeFileSync(file, JSON.stringify(settings));
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   window = await studio.window();
   const made = await window.evaluate(() =>
     appBridge.project.create({ topic: '末班渡轮', projectType: 'short-drama', episodeCount: 2 }),

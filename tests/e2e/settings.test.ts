@@ -11,7 +11,7 @@ let studio: TestProgram;
 let main: TestWindow;
 
 async function start() {
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
 }
 

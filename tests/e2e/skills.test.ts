@@ -10,7 +10,7 @@ let main: TestWindow;
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   await addProjects(main, 'Harbour');
 });

@@ -20,7 +20,7 @@ const inProject = (path: string) => join(doubles.home, '.tessaloom/projects', pr
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   window = await studio.window();
   [projectId = ''] = await addProjects(window, 'Harbour');
 });

@@ -1,25 +1,27 @@
 import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type ProgramOptions, startProgram, type TestProgram } from '../../platform/desktop/testing';
+import { startProgram, type TestProgram } from '../../platform/desktop/testing';
 
 const dist = process.env.TESSALOOM_DIST ?? join(import.meta.dirname, '../../dist');
 
 export const programFile = join(dist, 'main/start.js');
 
-interface StudioOptions extends Omit<ProgramOptions, 'args'> {
+/** The doubles themselves do. */
+interface StudioOptions {
   home: string;
+  env?: Record<string, string>;
   /** Begins with the introduction, as on the first day. Else an empty home is that of a user who has seen it. */
   isFirstStart?: boolean;
 }
 
 /** Starts the built program without a display, in a home folder of its own. */
-export function startStudio({ isFirstStart, ...options }: StudioOptions): Promise<TestProgram> {
-  if (!isFirstStart) skipIntroduction(options.home);
+export function startStudio({ home, env, isFirstStart }: StudioOptions): Promise<TestProgram> {
+  if (!isFirstStart) skipIntroduction(home);
   return startProgram({
     args: [programFile],
-    ...options,
-    environment: { TESSALOOM_SERVICES_FILE: withoutBrowserControl(), ...options.environment },
+    home,
+    environment: { TESSALOOM_SERVICES_FILE: withoutBrowserControl(), ...env },
   });
 }
 

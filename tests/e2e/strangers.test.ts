@@ -36,7 +36,7 @@ beforeAll(async () => {
   doubles.files.put('/lamp.png', await picture('320x180', 'lamp'));
   doubles.files.put('/film.mp4', await film({ seconds: 20 }));
   doubles.files.put('/horn.wav', tone());
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   [projectId = '', otherId = ''] = await addProjects(main, 'Harbour', 'Lighthouse');
 });

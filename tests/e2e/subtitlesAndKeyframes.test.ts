@@ -31,7 +31,7 @@ beforeAll(async () => {
   const sound = `aevalsrc=0.2*(${tones.join('+')}):sample_rate=16000:duration=30`;
   const picture = 'color=blue:size=160x90:rate=10:duration=30';
   await runFfmpeg(['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound, film]);
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
 });
 afterAll(async () => {
   await studio.quit();

@@ -26,7 +26,7 @@ afterAll(async () => {
 });
 
 async function start() {
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
 }
 

@@ -15,7 +15,7 @@ let main: TestWindow;
 beforeAll(async () => {
   doubles = await startDoubles();
   await publishTemplates(doubles);
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
 });
 afterAll(async () => {

@@ -17,7 +17,7 @@ let projectId: string;
 
 beforeAll(async () => {
   doubles = await startDoubles();
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
   [projectId = ''] = await addProjects(main, 'Harbour');
 });

@@ -27,7 +27,7 @@ beforeAll(async () => {
   const models = ['infinitalk', 'scail2'].map((model_id) => ({ model_id, display_name: model_id }));
   const more = { type: 'video', tags: [], sort_order: 1, enabled: true };
   doubles.hosted.table('ai_models').set(models.map((model) => ({ ...model, ...more })));
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   main = await studio.window();
 });
 afterAll(async () => {

@@ -14,7 +14,7 @@ let hosted: GatewayDouble;
 let studio: TestProgram;
 let window: TestWindow;
 const start = async () => {
-  studio = await startStudio({ home: doubles.home, environment: doubles.env });
+  studio = await startStudio(doubles);
   window = await studio.window();
 };
 beforeAll(async () => {

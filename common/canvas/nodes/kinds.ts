@@ -58,6 +58,9 @@ export function isAiNodeType(type: string | undefined): type is AiNodeType {
   return ownValue<string>(AI_RESULT_FIELDS, type) !== undefined;
 }
 
+/** What nodes remember of their orders, and of a shot that was removed. */
+export const REMEMBERED_FIELDS = ['orderedFrom', 'madeFrom', 'madeBy', 'removedShot'] as const;
+
 /** The fields that tell how a generation ended: they change together, whoever writes them. */
 export const OUTCOME_FIELDS: ReadonlySet<string> = new Set([
   'status',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { normalizeCanvasNode } from '../canvasText';
 import { withTaskResult } from '../withTaskResult';
 import { followShots, followVoice } from './followShots';
 import { findMediaToMake, findOutdated, sourcesOf } from './madeFrom';
@@ -88,6 +89,116 @@ test('who speaks a line is out of date with its voice', () => {
   nodes[2]!.data.prompt = 'Good day';
   expect([...findOutdated(canvas)]).toEqual(['voice', 'talk']);
 });
+
+/** A face, and a film of eight seconds that shows it behind some words. */
+function planned(type: string, data: Record<string, unknown>) {
+  const face = made().nodes[0]!;
+  const node = normalizeCanvasNode({ id: 'n', type, data: { ...data, ...RESULTS } });
+  const canvas = { nodes: [face, node] };
+  node.data = { ...node.data, madeFrom: sourcesOf('n', canvas) };
+  // The file keeps what it was made from.
+  canvas.nodes[1] = normalizeCanvasNode(JSON.parse(JSON.stringify(node)));
+  return canvas;
+}
+const RESULTS = { resultVideoUrl: 'a.mp4', resultAudioPath: 'a.mp3', status: 'done' };
+
+const words = { id: 'a', type: 'text', start: 0, length: 96, prompt: 'Fog' };
+const face = { id: 'b', type: 'image', start: 96, length: 96, prompt: '', assetUrl: URL };
+const sound = { id: 'c', type: 'audio', start: 0, length: 192, trimStart: 0, assetUrl: 'a.mp3' };
+const tracks = { global_prompt: 'Sea', segments: [words, face], audioSegments: [sound] };
+const timeline = { duration_seconds: 8, timelineData: tracks };
+const laid = (change: object) => ({ timelineData: { ...tracks, ...change } });
+
+const image = (assetUrl: string) => ({ assetUrl, kind: 'image' });
+const studio = { mode: 'i2v', prompt: 'Wave', images: [image(URL), image('b.png')], length: 81 };
+
+const cast = [
+  { characterId: 'x', name: 'Ann', speakerIndex: 1, referenceAudioUrl: 'ann.wav' },
+  { characterId: 'y', name: 'Bo', speakerIndex: 2, referenceAudioUrl: 'bo.wav' },
+];
+const dialogue = { scriptText: '[s1] Hi\n[s2] Yes', cast };
+
+test.each<[string, string, object, object, boolean]>([
+  ['a prompt', 'ltxDirector', timeline, laid({ global_prompt: 'Lake' }), true],
+  [
+    'the words of a part',
+    'ltxDirector',
+    timeline,
+    laid({ segments: [{ ...words, prompt: 'Sun' }, face] }),
+    true,
+  ],
+  [
+    'the place of a part',
+    'ltxDirector',
+    timeline,
+    laid({ segments: [words, { ...face, start: 120 }] }),
+    true,
+  ],
+  ['a sound', 'ltxDirector', timeline, laid({ audioSegments: [] }), true],
+  ['the pace', 'ltxDirector', timeline, { frame_rate: 30 }, true],
+  ['a longer film', 'ltxDirector', timeline, { duration_seconds: 9, duration_frames: 216 }, true],
+  ['a shorter film', 'ltxDirector', timeline, { duration_seconds: 3, duration_frames: 72 }, false],
+  [
+    'a view',
+    'ltxDirector',
+    timeline,
+    { display_mode: 'frames', label: 'X', ...laid({ propHeight: 9 }) },
+    false,
+  ],
+  [
+    'a name, a wave, the order in the file',
+    'ltxDirector',
+    timeline,
+    laid({
+      segments: [{ ...face, fileName: 'x', guideStrength: 1, _sSecs: 4 }, words],
+      audioSegments: [{ ...sound, id: 'z', waveformPeaks: [1] }],
+    }),
+    false,
+  ],
+  ['a mode', 'quorvelStudio', studio, { mode: 'r2v' }, true],
+  ['the order of pictures', 'quorvelStudio', studio, { images: [image('b.png'), image(URL)] }, true],
+  ['what to avoid', 'quorvelStudio', studio, { useDefaultNeg: false, negativePrompt: 'Rain' }, true],
+  ['what other modes use', 'quorvelStudio', studio, { source: { assetUrl: 'c', kind: 'video' } }, false],
+  ['a name', 'quorvelStudio', studio, { label: 'X', promptBeforeEnhance: 'W', negativePrompt: 'R' }, false],
+  ['a line', 'aiMultiDialogue', dialogue, { scriptText: '[s1] Hi\n[s2] No' }, true],
+  [
+    'who speaks it',
+    'aiMultiDialogue',
+    dialogue,
+    { cast: cast.map((one, at) => ({ ...one, referenceAudioUrl: cast[1 - at]!.referenceAudioUrl })) },
+    true,
+  ],
+  [
+    'a note and a name',
+    'aiMultiDialogue',
+    dialogue,
+    { scriptText: '(Night)\n[s1] Hi\n[s2] Yes', cast: [{ ...cast[0]!, name: 'Anna' }, cast[1]!] },
+    false,
+  ],
+])('a change of %s in a node of the kind %s', (_, type, data, change, isOutdated) => {
+  const canvas = planned(type, { ...data });
+  expect(findOutdated(canvas).size).toBe(0);
+  const node = canvas.nodes[1]!;
+  canvas.nodes[1] = normalizeCanvasNode({ ...node, data: { ...node.data, ...change } });
+  expect([...findOutdated(canvas)]).toEqual(isOutdated ? ['n'] : []);
+  // Of what earlier versions have made nobody can tell.
+  canvas.nodes[1]!.data.madeFrom = undefined;
+  expect(findOutdated(canvas).size).toBe(0);
+});
+
+test.each([
+  ['ltxDirector', timeline],
+  ['quorvelStudio', studio],
+])(
+  'a film of the kind %s is out of date with its picture, and not when only the node of that is gone',
+  (kind, data) => {
+    const canvas = planned(kind, data);
+    const [picture, film] = canvas.nodes;
+    expect(findOutdated({ nodes: [film] }).size).toBe(0);
+    picture!.data.madeBy = 'job-2';
+    expect([...findOutdated(canvas)]).toEqual(['n']);
+  },
+);
 
 test('a change during the job is seen at its end, and a failure leaves what was known', () => {
   const [, , voice] = made().nodes;

@@ -1,14 +1,15 @@
-import { isPlainObject, textOf } from '../../json';
+import { isPlainObject, isSame, textOf } from '../../json';
 import { collectCanvasEdges, collectCanvasNodes, type GraphNode, indexById } from '../canvasGraph';
 import { pictureOf } from './inputs';
 import { isAiNodeType, nodeHasResult } from './kinds';
+import { type Plan, partsWithin, readPlan } from './readPlan';
 import { findUnused } from './unused';
 
 /**
  * What an order took from the canvas. The node keeps it with the medium ("madeFrom"; "orderedFrom" until that is there),
  * so that a later change is seen, whoever makes it.
  */
-export interface MadeFrom {
+export interface MadeFrom extends Partial<Pick<Plan, 'parts' | 'settings'>> {
   words?: string;
   voice?: string;
   seconds?: number;
@@ -26,7 +27,7 @@ interface Graph {
   edges?: unknown;
 }
 
-/** Nothing for kinds whose settings are more than words and pictures. */
+/** Nothing for kinds that make no medium. */
 export function sourcesOf(nodeId: string, canvas: Graph): MadeFrom | undefined {
   const graph = readGraph(canvas);
   const node = graph.byId.get(nodeId);
@@ -66,9 +67,21 @@ function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
   if (now.size && old.size && now.size !== old.size) return true;
   // One that is too long is cut.
   if (now.seconds && old.seconds && now.seconds > old.seconds) return true;
+  if (now.parts && old.parts && !isSame(partsWithin(old.parts, now.seconds), now.parts)) return true;
+  if (haveChanged(old.settings, now.settings)) return true;
   const [before = [], today = []] = [old.pictures, now.pictures];
+  // A picture stays the same when the node that made it is gone.
+  const isThere = (picture: string) =>
+    today.includes(picture) || today.includes(picture.replace(/(?<=.)#[^#]*$/, ''));
   // A picture that was only taken away or added makes no other medium wrong.
-  return today.length >= before.length && before.some((picture) => !today.includes(picture));
+  return today.length >= before.length && !before.every(isThere);
+}
+
+/** One that is not known of both times tells nothing. */
+function haveChanged(old: MadeFrom['settings'] = {}, now: MadeFrom['settings'] = {}): boolean {
+  return Object.keys(now).some(
+    (name) => now[name] !== undefined && old[name] !== undefined && !isSame(now[name], old[name]),
+  );
 }
 
 interface ReadGraph {
@@ -152,6 +165,12 @@ function sourcesIn(
       const words = [data.caption, data.lyrics].flatMap((text) => textOf(text)?.trim() || []);
       const seconds = Number(data.duration) || undefined;
       return { from: { words: words.join('\n'), seconds }, makers: [] };
+    }
+    case 'ltxDirector':
+    case 'quorvelStudio':
+    case 'aiMultiDialogue': {
+      const { files, ...plan } = readPlan(type, data);
+      return { from: { ...plan, pictures: describe(files) }, makers: madeOf(files) };
     }
     default:
       return { makers: [] };

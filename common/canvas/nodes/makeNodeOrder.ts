@@ -35,6 +35,7 @@ import {
 } from '../../visualSpec';
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
+import { patchData } from './boxes';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
 import { linkedPictures, type MediaToMeasure, syncNodeInputs } from './inputs';
@@ -105,7 +106,9 @@ export async function makeNodeOrder(
   const request = Object.fromEntries(
     Object.entries({ ...fields, ...told }).filter(([, value]) => value !== undefined),
   );
-  const nodes = canvas.nodes.map((other) => (other === stored ? node : other));
+  // The pieces of a long film, for instance, were planned for this order.
+  const ordered = nodePatch ? patchData(node, nodePatch) : node;
+  const nodes = canvas.nodes.map((other) => (other === stored ? ordered : other));
   const orderedFrom = sourcesOf(node.id, { ...canvas, nodes });
   const patch = { ...changesOf(stored, node), ...nodePatch, ...(orderedFrom && { orderedFrom }) };
   return { channel, request, nodePatch: patch } as NodeOrder;

@@ -7,6 +7,7 @@ import {
   type CanvasNodeType,
   countAiNodeProgress,
   filmPromptText,
+  findOutdated,
   joinFilmPrompt,
   type MediaToMeasure,
   makeNodeOrder,
@@ -17,6 +18,7 @@ import {
   splitSceneContent,
   syncDirectorFromStoryboard,
   syncNodeInputs,
+  withTaskResult,
 } from '..';
 
 const canvasOf = (nodes: object[], edges: object[] = []) => readOpenCanvas(JSON.stringify({ nodes, edges }));
@@ -195,7 +197,7 @@ const cast = [{ characterId: 'a', name: 'A', speakerIndex: 1, referenceAudioUrl:
 const segment = { id: 's', type: 'text', start: 0, length: 24, prompt: 'a' };
 const studio = { prompt: 'x', source: { assetUrl: 'film.mp4', kind: 'video' } };
 
-test.each<[string, object, string, object, object?]>([
+test.each<[string, ReturnType<typeof node>, string, object, object?]>([
   [
     'a picture, after at most four others',
     node('n', 'aiImage', {
@@ -286,6 +288,17 @@ test.each<[string, object, string, object, object?]>([
   const edges = [link('picture', 'n'), link('sound', 'n')];
   const made = await order(target, edges);
   expect(made).toMatchObject({ channel, request: { ...place, ...request }, nodePatch });
+  // What comes of it is not out of date at once.
+  const media = { resultImageUrl: 'a', resultAudioPath: 'a', resultVideoUrl: 'a' };
+  const ordered = canvasOf(
+    [node('n', target.type, { ...target.data, ...made.nodePatch }), picture, sound],
+    edges,
+  );
+  const nodes = ordered.nodes.map((other) =>
+    other.id === 'n' ? withTaskResult(other, { status: 'done', ...media }) : other,
+  );
+  expect(nodes[0]?.data.madeFrom).toBeDefined();
+  expect(findOutdated({ nodes, edges }).size).toBe(0);
 });
 
 test('pictures that lead to a picture are its references, behind its own, each once and in no node', async () => {

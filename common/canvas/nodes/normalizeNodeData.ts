@@ -3,7 +3,7 @@ import { normalizeQuorvelStudioData } from '../../generation/studio/studioNode';
 import { isPlainObject } from '../../json';
 import type { CanvasNode } from '../CanvasDocument';
 import { type CanvasNodeData, nodeDataSchemas, repairShots } from './data';
-import type { CanvasNodeType } from './kinds';
+import { type CanvasNodeType, REMEMBERED_FIELDS } from './kinds';
 
 /** A node in normal form of one kind, or of any of several. */
 export type CanvasNodeOf<Kind extends CanvasNodeType> = {
@@ -36,11 +36,18 @@ export function normalizeNodeData<Kind extends CanvasNodeType>(
 }
 
 function applyRules(kind: CanvasNodeType, data: Record<string, unknown>, nodeId: string): object {
-  if (kind === 'ltxDirector') return normalizeDirectorNodeData(data);
-  if (kind === 'quorvelStudio') return normalizeQuorvelStudioData(data);
+  if (kind === 'ltxDirector') return { ...normalizeDirectorNodeData(data), ...rememberedIn(data) };
+  if (kind === 'quorvelStudio') return { ...normalizeQuorvelStudioData(data), ...rememberedIn(data) };
   const normal = nodeDataSchemas[kind].parse(data);
   for (const [key, value] of Object.entries(normal)) if (value === undefined) delete normal[key];
   return kind === 'storyboard'
     ? { ...normal, shots: repairShots(normal.shots as unknown[], nodeId) }
     : normal;
+}
+
+/** For the kinds that drop what they have no name for. */
+function rememberedIn(data: Record<string, unknown>): object {
+  return Object.fromEntries(
+    REMEMBERED_FIELDS.flatMap((field) => (data[field] === undefined ? [] : [[field, data[field]]])),
+  );
 }

@@ -5,7 +5,7 @@ import { episodeOf, type Place, wholeSeries } from '../../../common/project';
 import { type Answer, RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { explainCutText, STEP_START_KIND } from '../../chat';
-import { getProjectContextFields } from '../../instructions';
+import { describeEpisode, getProjectContextFields } from '../../instructions';
 import { assertProjectFolder, findPlace, readProjectById } from '../../projects';
 import { setContextWorkflowStep, type WorkflowStepIds } from '../../tools';
 import { withModels } from '../llmConfig';
@@ -153,11 +153,6 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     });
   }
   return { projectId, status: 'completed' as const, outputPaths: state.stepOutputPaths ?? {} };
-}
-
-/** Reading tools start at the project's root, where an agent would look for the episode's files in vain. */
-function describeEpisode(episodeId: string): string {
-  return `episodeId: ${episodeId}\nThe files of this episode (canvas.json, index.html and the others) lie in episodes/${episodeId}/.`;
 }
 
 /**

@@ -185,6 +185,17 @@ test('a brief is mended where the film tells better, and asked for once more whe
   });
 });
 
+test('a run that fails late is repeated behind the last answer, and begins anew after a report', async () => {
+  fault = (prompt) => (isReport(prompt) ? REFUSED : undefined);
+  expect((await run(films.upright, ['viral'])).last).toMatchObject({ stage: 'error' });
+  const batches = asked.filter(isBatch).length;
+  fault = () => undefined;
+  expect((await run(films.upright, ['viral'])).last).toMatchObject({ reportMarkdown: REPORT });
+  expect(asked.filter(isBatch)).toHaveLength(batches);
+  await run(films.upright, ['viral']);
+  expect(asked.filter(isBatch)).toHaveLength(2 * batches);
+});
+
 const endOf = (id: string) =>
   vi.waitFor(
     () => {

@@ -143,8 +143,8 @@ class VudeziRun {
         (streamText) =>
           this.tell('brief-synthesis', { message: translateMain('vudezi.writingBrief'), streamText }),
       ).catch((error) => {
-        // A task can go on from here when it is tried again. Any other run would lose the report, which is paid for.
-        if (signal.aborted || remember) throw error;
+        // A task can be tried again from here. Of any other run the user has the report at least.
+        if (signal.aborted || wait) throw error;
         return { fault: reasonOf(error) };
       });
       if ('brief' in written) brief = written.brief;

@@ -6,6 +6,7 @@ import { explainTaskError } from '../../../common/tasks';
 import type { Requester } from '../../../platform/desktop';
 import { explainFailure, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
+import type { VudeziAnswers } from './askModels';
 import { runVudezi, type VudeziRunResult } from './runVudezi';
 import { toReport, toTaskResult } from './vudeziTaskResult';
 
@@ -33,6 +34,8 @@ interface Session {
  */
 export class VudeziSessions {
   private readonly sessions = new Map<string, Session>();
+  /** What the models have answered to runs that came to nothing, by what was asked: the next one goes on from there. */
+  private readonly answers = new Map<string, VudeziAnswers>();
 
   constructor(private readonly toUrl: (path: string) => string) {}
 
@@ -57,7 +60,17 @@ export class VudeziSessions {
 
   private async run(id: string, session: Session, tell: (event: object) => void): Promise<void> {
     const { args, controller } = session;
-    session.result = await runVudezi({ ...args, id, signal: controller.signal, onProgress: tell });
+    const wish = JSON.stringify([args.videoPath, args.goals, args.model, args.modelOf]);
+    session.result = await runVudezi({
+      ...args,
+      id,
+      signal: controller.signal,
+      onProgress: tell,
+      answers: this.answers.get(wish),
+      remember: (answers) => this.answers.set(wish, answers),
+    });
+    // Whoever has a report and asks again wants another one.
+    this.answers.delete(wish);
     try {
       this.record(id);
     } catch (error) {

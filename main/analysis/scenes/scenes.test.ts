@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { ask } from '../../../tests/askAsWindow';
+import { tone } from '../../../tests/doubles';
 import { setProjectsDir } from '../../folders';
 import { FfmpegService, runFfmpeg } from '../../media';
 import { buildSceneSegments } from './buildSceneSegments';
@@ -65,6 +66,15 @@ test('a sensitivity that is no number never reaches the filter', async () => {
   expect(await ask('keyframe:detectScenes', { videoPath: film, sensitivity })).toEqual({
     success: false,
     error: 'The sensitivity must be a number',
+  });
+});
+
+test('a recording is no film, and the user is told so', async () => {
+  const videoPath = join(folder, 'voice.wav');
+  writeFileSync(videoPath, tone());
+  expect(await ask('keyframe:getVideoPreview', { videoPath })).toEqual({
+    success: false,
+    error: expect.stringContaining('缺少需要的画面'),
   });
 });
 

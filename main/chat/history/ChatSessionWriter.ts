@@ -11,6 +11,7 @@ export interface WorkflowMessage {
   runId: string;
   stepId: string;
   agentId: string;
+  episodeId?: string;
   content: string;
   parts: MessagePart[];
 }
@@ -50,7 +51,7 @@ export class ChatSessionWriter {
     this.database.transaction(() => {
       const sessionId = this.ensureSession(projectId, stageId);
       const { rowsAffected } = this.database.execute({
-        sql: `UPDATE chat_messages SET role = ?, content = ?, parts_json = CAST(? AS TEXT), timestamp = ?, stage = ?,
+        sql: `UPDATE chat_messages SET role = ?, content = ?, parts_json = CAST(? AS TEXT), timestamp = ?, stage = ?, episode_id = ?,
                 active_skills_json = ?, is_interrupted = ?, workflow_run_id = ?, workflow_step_id = ?, workflow_agent_id = ?
               WHERE id = ?`,
         args: [
@@ -59,6 +60,7 @@ export class ChatSessionWriter {
           partsToJson(message.parts),
           message.timestamp,
           message.stage,
+          message.episodeId,
           toJson(message.activeSkills),
           message.isInterrupted ?? false,
           message.workflowRunId,
@@ -98,6 +100,7 @@ export class ChatSessionWriter {
           content: entry.content,
           parts,
           timestamp: now,
+          episodeId: entry.episodeId,
           workflowRunId: entry.runId,
           workflowStepId: entry.stepId,
           workflowAgentId: entry.agentId,
@@ -135,9 +138,9 @@ export class ChatSessionWriter {
 
   private insertMessage(sessionId: string, message: ChatMessage, order: number): void {
     this.database.execute({
-      sql: `INSERT INTO chat_messages (id, session_id, role, content, parts_json, timestamp, tool_calls_json, stage,
+      sql: `INSERT INTO chat_messages (id, session_id, role, content, parts_json, timestamp, tool_calls_json, stage, episode_id,
               active_skills_json, is_interrupted, reasoning_content, workflow_run_id, workflow_step_id, workflow_agent_id, sort_order)
-            VALUES (?, ?, ?, ?, CAST(? AS TEXT), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+            VALUES (?, ?, ?, ?, CAST(? AS TEXT), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       args: [
         message.id,
         sessionId,
@@ -147,6 +150,7 @@ export class ChatSessionWriter {
         message.timestamp,
         toJson(message.toolCalls?.map(compactCall)),
         message.stage,
+        message.episodeId,
         toJson(message.activeSkills),
         message.isInterrupted ?? false,
         message.reasoningContent,

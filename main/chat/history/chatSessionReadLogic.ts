@@ -32,7 +32,7 @@ const ORCHESTRATOR_WORKFLOW_AGENT_IDS = ['orchestrator', 'supervisor'];
 /** Chats without a message have one row without a message. */
 export const MESSAGE_SELECT = `
 SELECT s.stage_id, m.id AS msg_id, m.role AS msg_role, m.content AS msg_content, m.parts_json,
-  m.timestamp AS msg_timestamp, m.tool_calls_json, m.stage AS msg_stage, m.active_skills_json, m.is_interrupted,
+  m.timestamp AS msg_timestamp, m.tool_calls_json, m.stage AS msg_stage, m.episode_id, m.active_skills_json, m.is_interrupted,
   m.reasoning_content, m.workflow_run_id, m.workflow_step_id, m.workflow_agent_id, m.sort_order
 FROM chat_sessions s LEFT JOIN chat_messages m ON m.session_id = s.id`;
 
@@ -137,6 +137,7 @@ function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {
 
 const OPTIONAL_TEXTS = [
   ['stage', 'msg_stage'],
+  ['episodeId', 'episode_id'],
   ['reasoningContent', 'reasoning_content'],
   ['workflowRunId', 'workflow_run_id'],
   ['workflowStepId', 'workflow_step_id'],

@@ -10,10 +10,11 @@ import { readProjectFacts } from './readProjectFacts';
  * which they were sent, however long the files take. Throws when the project is gone, or does not take the message now.
  */
 export function enqueueMessage(
-  runs: Pick<ProjectOrchestratorRunService, 'enqueue'>,
+  runs: Pick<ProjectOrchestratorRunService, 'enqueue' | 'recall'>,
   message: OrchestratorRunRequest,
 ): Promise<{ queued: boolean }> {
-  return withKeyedLock(`enqueue:${message.projectId}`, async () =>
-    runs.enqueue({ ...message, ...(await readProjectFacts(message)) }),
-  );
+  return withKeyedLock(`enqueue:${message.projectId}`, async () => {
+    const meant = { ...message, ...runs.recall(message) };
+    return runs.enqueue({ ...meant, ...(await readProjectFacts(meant)) });
+  });
 }

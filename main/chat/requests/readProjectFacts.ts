@@ -1,4 +1,5 @@
 import { episodeOf, type PlaceFields, placeAtWork } from '../../../common/project';
+import { findEpisode, isSeriesWorkspace } from '../../../common/series';
 import { resolveProjectAspectRatio } from '../../../common/visualSpec';
 import { getProjectContextFields, type ProjectContextFields } from '../../instructions';
 import { readProjectIfNotDeleted, readVisualSpec } from '../../projects';
@@ -9,6 +10,8 @@ export async function readProjectFacts(message: ProjectContextFields & PlaceFiel
   const { projectId } = message;
   const project = await readProjectIfNotDeleted(projectId);
   if (!project) throw new Error(translateMain('chatRuns.projectMissing'));
+  if (message.episodeId && isSeriesWorkspace(project) && !findEpisode(project, message.episodeId))
+    throw new Error(translateMain('chatRuns.episodeMissing'));
   const stored = getProjectContextFields(project);
   const projectType = message.projectType ?? stored.projectType;
   const seed = {

@@ -74,5 +74,41 @@ test('a message is for the episode that was open when it was sent, or that it na
     'researcher ep-002',
     'orchestrator ep-001',
   ]);
-  await expect(say('gone', { episodeId: 'ep-009' })).rejects.toThrow('invalidEpisodeRoute');
+  await expect(say('gone', { episodeId: 'ep-009' })).rejects.toThrow('那一集已经不在了');
+});
+
+test('who asks again, or goes on with what was broken off, means its episode, as long as there is one', async () => {
+  const projectId = await studio.project({ activeEpisodeId: 'ep-001' }, 2);
+  const begun: (string | undefined)[] = [];
+  const stop = agentStatusTracker.subscribe(
+    ({ type, episodeId }) => type === 'started' && begun.push(episodeId),
+  );
+  const say = (name: string, message: string, more: object = {}) => {
+    const request = { projectId, stageId: 'topic', message, ...ids(name), ...more };
+    return dataOf(ask('chat:sendMessage', { agentId: 'orchestrator', ...request }));
+  };
+  const breakOff = async (name: string) => {
+    await studio.question(projectId);
+    expect(studio.runs.getState(projectId).episodeId).toBe('ep-001');
+    await dataOf(ask('chat:abortStream', { projectId, streamId: `stream-${name}` }));
+    await studio.finish(projectId);
+  };
+  const asks = { toolCalls: [{ name: TOOL_IDS.confirmCreativeChoices, arguments: { message: 'Which?' } }] };
+  studio.script(asks);
+  await say('first', 'Hello');
+  await breakOff('first');
+  const { episodes } = await makeProject({ id: projectId, activeEpisodeId: 'ep-002' }, 2);
+  studio.script(asks);
+  await say('second', '继续', { episodeId: 'ep-002' });
+  await breakOff('second');
+  studio.script(asks);
+  await say('third', '继续', { episodeId: 'ep-002', userMessageId: 'user-second' });
+  await breakOff('third');
+  stop();
+  expect(begun).toEqual(['ep-001', 'ep-001', 'ep-001']);
+
+  await makeProject({ id: projectId, activeEpisodeId: 'ep-002', episodes: episodes?.slice(1) });
+  const before = await studio.chat.sessions.getHistory(projectId, 'topic');
+  await expect(say('gone', '继续', { episodeId: 'ep-002' })).rejects.toThrow('那一集已经不在了');
+  expect(await studio.chat.sessions.getHistory(projectId, 'topic')).toEqual(before);
 });

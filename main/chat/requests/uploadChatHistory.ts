@@ -6,6 +6,7 @@ import type { ChatHistoryUpload } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import type { Database, SqlRow } from '../../../platform/database';
 import { OssService, supabaseAuthService } from '../../account';
+import { hostedFailure } from '../../remote';
 import { reportMonitoringError } from '../../shell';
 
 interface ExportFile {
@@ -40,7 +41,7 @@ export async function uploadChatHistory(
         ['content_hash', 'in', exports.map(({ hash }) => hash)],
       ],
     });
-    if (error) throw new Error(error.message);
+    if (error) throw hostedFailure(error);
     const known = new Set((data ?? []).map((row) => row.content_hash));
     for (const file of exports) {
       const { fileName, hash } = file;
@@ -76,7 +77,7 @@ export async function uploadChatHistory(
         stage_id: stageId,
       });
       // Without its row the file would never be found again.
-      if (error) throw new Error(error.message);
+      if (error) throw hostedFailure(error);
       return { status: 'uploaded' };
     } catch (error) {
       console.error('[chat.uploadHistory] OSS upload failed:', error);

@@ -56,6 +56,7 @@ interface Run {
   userMessageId?: string;
   /** Of one that has waited in storage; the others get theirs with `live`. */
   runId?: string;
+  episodeId?: string;
   controller: AbortController;
   live?: LiveRun;
   question?: Question;
@@ -157,6 +158,11 @@ export class ProjectOrchestratorRunService {
       this.start(bucket, request);
     }
     return { queued };
+  }
+
+  /** What an earlier message says about this one. */
+  recall(request: OrchestratorRunRequest): Pick<SupervisorTurn, 'episodeId' | 'continues'> {
+    return this.services.replies.recall(request);
   }
 
   /** Told when a run has ended, but not when it waits in storage. Answers the way to end it. */
@@ -316,7 +322,7 @@ export class ProjectOrchestratorRunService {
   /** Of a project that never asked anything, too. */
   getState(projectId: string): ProjectRunState {
     const bucket = this.buckets.get(projectId) ?? newBucket(projectId);
-    const { activeRun, queue } = bucket;
+    const { activeRun, queue, waiting } = bucket;
     return {
       projectId,
       phase: phaseOf(bucket),
@@ -326,6 +332,7 @@ export class ProjectOrchestratorRunService {
       activeRunId: activeRun?.live?.runId,
       activeAssistantMessageId: activeRun?.assistantMessageId,
       stageId: activeRun?.stageId ?? queue[0]?.stageId,
+      episodeId: activeRun ? activeRun.episodeId : waiting[0]?.run.episodeId,
       awaitingKind: gateOf(bucket)?.kind,
       updatedAt: bucket.updatedAt,
     };
@@ -402,8 +409,8 @@ export class ProjectOrchestratorRunService {
           ? { kind: 'approval', toolCallId, approved: answer }
           : { kind: 'resume', toolCallId, resumeData: answer },
     };
-    const { projectId, stageId } = run;
-    const facts = { projectId, stageId, streamId, assistantMessageId, runId: run.runId };
+    const { projectId, stageId, episodeId, runId } = run;
+    const facts = { projectId, stageId, episodeId, streamId, assistantMessageId, runId };
     return this.run(bucket, facts, (callbacks) =>
       this.services.supervisor.resume(resumption, {
         ...callbacks,
@@ -423,9 +430,10 @@ export class ProjectOrchestratorRunService {
     facts: Omit<Run, 'controller' | 'ended'>,
     work: (callbacks: SupervisorRunCallbacks) => Promise<SupervisorStreamResult>,
   ): Promise<SupervisorStreamResult> {
-    const { projectId, stageId, streamId, assistantMessageId, userMessageId, runId } = facts;
-    const run = { projectId, stageId, streamId, assistantMessageId, userMessageId, runId } as Run;
-    run.controller = new AbortController();
+    const { projectId, stageId, episodeId, streamId, assistantMessageId, userMessageId, runId } = facts;
+    const controller = new AbortController();
+    const ids = { projectId, stageId, episodeId, streamId, assistantMessageId, userMessageId, runId };
+    const run = { ...ids, controller } as Run;
     bucket.activeRun = run;
     this.changed(bucket);
     run.ended = Promise.resolve()
@@ -456,6 +464,7 @@ export class ProjectOrchestratorRunService {
       signal: run.controller.signal,
       onStarted: (live) => {
         run.live = live;
+        run.episodeId = live.episodeId;
         this.changed(bucket);
       },
       sendChunk: (chunk) => this.sendChunk(run, chunk),

@@ -18,6 +18,7 @@ export interface UserMessage {
   userMessageId: string;
   message: string;
   stage?: string;
+  episodeId?: string;
   activeSkills?: string[];
 }
 
@@ -119,7 +120,8 @@ export class ChatSessions {
     }
   }
 
-  addUserMessage({ projectId, stageId, userMessageId, message, stage, activeSkills }: UserMessage): void {
+  addUserMessage({ projectId, stageId, userMessageId, message, ...more }: UserMessage): void {
+    const { stage, episodeId, activeSkills } = more;
     this.upsertMessageInSession(projectId, stageId, {
       id: userMessageId,
       role: 'user',
@@ -127,6 +129,7 @@ export class ChatSessions {
       parts: [{ type: 'text', content: message }],
       timestamp: new Date().toISOString(),
       stage,
+      episodeId,
       activeSkills,
     });
   }

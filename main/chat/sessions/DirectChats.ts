@@ -22,7 +22,7 @@ import {
 } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
-import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
+import { buildProjectContextPrompt, describeEpisode, type ProjectContextFields } from '../../instructions';
 import { fileOf, findPlace, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
@@ -227,7 +227,7 @@ class DirectTurn {
 
   /** Stores the reply, with its error when there was one. */
   private finish(): string | undefined {
-    const { projectId, stageId, assistantMessageId, stage, activeSkills } = this.request;
+    const { projectId, episodeId, stageId, assistantMessageId, stage, activeSkills } = this.request;
     const { error } = this;
     const { text, parts, reasoning } = this.reply;
     const toolCalls = listToolCalls(parts);
@@ -239,6 +239,7 @@ class DirectTurn {
       timestamp: new Date().toISOString(),
       toolCalls: toolCalls.length > 0 ? toolCalls : undefined,
       stage,
+      episodeId,
       activeSkills,
       reasoningContent: reasoning || undefined,
     };
@@ -254,7 +255,7 @@ class DirectTurn {
 
   private async buildMessages(): Promise<InputMessage[]> {
     const { request, services } = this;
-    const { projectId, stageId, activeSkills = [] } = request;
+    const { projectId, episodeId, stageId, activeSkills = [] } = request;
     const project = await readProjectById(projectId);
     const context = buildProjectContextPrompt({
       ...request,
@@ -266,7 +267,13 @@ class DirectTurn {
     });
     const history = histories[stageId] ?? [];
     const skills = activeSkills.length > 0 ? await services.access.describeActiveSkills?.(activeSkills) : '';
-    const extra = [await this.readAttachments(), buildOutputFormatPrompt(request.outputFormat), skills];
+    const episode = episodeId && describeEpisode(episodeId);
+    const extra = [
+      episode,
+      await this.readAttachments(),
+      buildOutputFormatPrompt(request.outputFormat),
+      skills,
+    ];
     return [
       { role: 'system', content: context },
       ...history.map(toInputMessage),

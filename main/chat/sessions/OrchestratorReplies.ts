@@ -1,4 +1,6 @@
 import { applyQueueMarker, ORCHESTRATOR_QUEUE_MARKER } from '../../../common/chat';
+import { presentFields } from '../../../common/json';
+import { translateMain } from '../../requests';
 import type { SupervisorStreamResult } from '../supervisor/types';
 import type { ChatSessions, UserMessage } from './ChatSessions';
 import { notePictures } from './forgetPictures';
@@ -9,6 +11,7 @@ export interface StoredRequest extends UserMessage {
 }
 
 const IS_REPLY = "role = 'assistant' AND workflow_agent_id = 'orchestrator'";
+const HAS_FAILED = `parts_json LIKE '%"type":"error"%'`;
 const IS_EMPTY = `content = '' AND (parts_json IS NULL OR parts_json LIKE '%${ORCHESTRATOR_QUEUE_MARKER}%')`;
 
 /** What the run queue keeps of its requests in the chats. */
@@ -31,7 +34,7 @@ export class OrchestratorReplies {
         forgetPictures = notePictures(database, request.projectId);
         database.execute({
           sql: `DELETE FROM chat_messages WHERE session_id = ? AND sort_order > ? AND ${IS_REPLY}
-                  AND (is_interrupted = 1 OR ${IS_EMPTY} OR parts_json LIKE '%"type":"error"%')
+                  AND (is_interrupted = 1 OR ${IS_EMPTY} OR ${HAS_FAILED})
                   AND sort_order < (SELECT COALESCE(MIN(sort_order), 1e15) FROM chat_messages
                                     WHERE session_id = ? AND role = 'user' AND sort_order > ?)`,
           args: [question.session_id, question.sort_order, question.session_id, question.sort_order],
@@ -44,9 +47,34 @@ export class OrchestratorReplies {
     void forgetPictures?.();
   }
 
+  /**
+   * Who asks again, or goes on with what was broken off, means the episode of that question, whichever is open by now.
+   * Answers nothing for a message that speaks for itself.
+   */
+  recall({ projectId, stageId, userMessageId, message }: StoredRequest): {
+    episodeId?: string;
+    continues?: string;
+  } {
+    const asked = this.sessions.findMessage(userMessageId);
+    if (asked) return presentFields({ episodeId: asked.episodeId });
+    const goOn = translateMain('chat.interrupted.goOn');
+    if (message.trim() !== goOn) return {};
+    const [question] = this.sessions.database.execute<{ content: string; episode_id: string | null }>({
+      sql: `SELECT m.content, m.episode_id FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+            WHERE s.project_id = ? AND s.stage_id = ? AND m.role = 'user' AND TRIM(m.content) <> ?
+              AND EXISTS (SELECT 1 FROM chat_messages WHERE session_id = s.id AND (is_interrupted = 1 OR ${HAS_FAILED})
+                            AND sort_order > (SELECT MAX(sort_order) FROM chat_messages
+                                              WHERE session_id = s.id AND role = 'user'))
+            ORDER BY m.sort_order DESC LIMIT 1`,
+      args: [projectId, stageId, goOn],
+    }).rows;
+    if (!question) return {};
+    return presentFields({ episodeId: question.episode_id ?? undefined, continues: question.content });
+  }
+
   /** The empty reply, which waits for its turn or streams by now. */
   storePlaceholder(request: Omit<StoredRequest, 'message' | 'userMessageId'>, isQueued: boolean): void {
-    const { projectId, stageId, assistantMessageId, stage, activeSkills } = request;
+    const { projectId, stageId, assistantMessageId, stage, episodeId, activeSkills } = request;
     this.sessions.upsertMessageInSession(projectId, stageId, {
       id: assistantMessageId,
       role: 'assistant',
@@ -54,6 +82,7 @@ export class OrchestratorReplies {
       parts: applyQueueMarker(undefined, isQueued),
       timestamp: new Date().toISOString(),
       stage,
+      episodeId,
       activeSkills,
       workflowAgentId: 'orchestrator',
     });

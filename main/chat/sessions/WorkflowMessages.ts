@@ -14,6 +14,8 @@ interface OpenMessage {
   /** The workflow's step, or the key under which the orchestrator delegated. */
   stepId: string;
   agentId: string;
+  /** The one that the agent works on. */
+  episodeId?: string;
   messageId: string;
   reply: LiveReply;
   isStored: boolean;
@@ -33,10 +35,17 @@ export class WorkflowMessages {
   ) {}
 
   /** Nothing is stored before the first chunk. */
-  create(projectId: string, stageId: string, runId: string, stepId: string, agentId: string) {
+  create(
+    projectId: string,
+    stageId: string,
+    runId: string,
+    stepId: string,
+    agentId: string,
+    episodeId?: string,
+  ) {
     const streamId = randomUUID();
     const messageId = randomUUID();
-    const message = { projectId, stageId, runId, stepId, agentId, messageId };
+    const message = { projectId, stageId, runId, stepId, agentId, episodeId, messageId };
     const reply = new LiveReply({
       tell: (chunk) => this.tell(message, chunk),
       store: () => this.store(streamId),
@@ -76,6 +85,7 @@ export class WorkflowMessages {
         parts: parts.length > 0 ? parts : undefined,
         timestamp: new Date().toISOString(),
         isInterrupted,
+        episodeId: message.episodeId,
         workflowRunId: message.runId,
         workflowStepId: message.stepId,
         workflowAgentId: message.agentId,
@@ -123,6 +133,7 @@ export class WorkflowMessages {
         parts: message.reply.parts,
         timestamp: new Date().toISOString(),
         stage: message.stageId,
+        episodeId: message.episodeId,
         isStreaming: true,
         gatewayTrouble: message.reply.gatewayTrouble,
         workflowRunId: runId,

@@ -13,18 +13,20 @@ export async function recoverOrphanedReply(
   sessions: ChatSessions,
   projectId: string,
 ): Promise<ChatMessage | undefined> {
-  if (!waitsForReply(sessions, projectId)) return undefined;
+  const question = findUnanswered(sessions, projectId);
+  if (!question) return undefined;
   const project = await readProjectById(projectId);
-  const episodeId = project ? episodeAtWork(project) : undefined;
+  const episodeId = question.episodeId ?? (project ? episodeAtWork(project) : undefined);
   const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId, episodeId));
   // A second window may have asked for the same meanwhile.
-  if (!parts?.length || !waitsForReply(sessions, projectId)) return undefined;
+  if (!parts?.length || !findUnanswered(sessions, projectId)) return undefined;
   const reply: ChatMessage = {
     id: randomUUID(),
     role: 'assistant',
     content: '',
     parts,
     timestamp: new Date().toISOString(),
+    episodeId,
     workflowAgentId: 'orchestrator',
   };
   sessions.upsertMessageInSession(projectId, 'topic', reply);
@@ -32,17 +34,18 @@ export async function recoverOrphanedReply(
 }
 
 /**
- * Whether the user had the last word with the orchestrator. A chat that has changed since lacks its reply because the
+ * The last word with the orchestrator, if the user had it. A chat that has changed since lacks its reply because the
  * user has deleted it.
  */
-function waitsForReply({ database }: ChatSessions, projectId: string): boolean {
-  const { rows } = database.execute<{ role: string; isChanged: number }>({
-    sql: `SELECT m.role, s.updated_at > m.timestamp AS isChanged
+function findUnanswered({ database }: ChatSessions, projectId: string): { episodeId?: string } | undefined {
+  const [last] = database.execute<{ role: string; episodeId: string | null; isChanged: number }>({
+    sql: `SELECT m.role, m.episode_id AS episodeId, s.updated_at > m.timestamp AS isChanged
           FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
           WHERE s.project_id = ? AND s.stage_id = 'topic' AND (m.role = 'user' OR
             m.role = 'assistant' AND COALESCE(m.workflow_agent_id, '') IN ('', 'orchestrator', 'supervisor'))
           ORDER BY m.sort_order DESC LIMIT 1`,
     args: [projectId],
-  });
-  return rows[0]?.role === 'user' && !rows[0].isChanged;
+  }).rows;
+  if (last?.role !== 'user' || last.isChanged) return undefined;
+  return { episodeId: last.episodeId ?? undefined };
 }

@@ -1,8 +1,11 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { BackgroundTask } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
+import { keepTalkPicture } from '../../projects';
 import type { SupervisorRunStep } from '../supervisor/types';
 import { ChatService } from './ChatService';
 import { detectWorkflowIntent } from './directChatRules';
@@ -171,4 +174,20 @@ test.each([
   ['你好', false],
 ])('%s asks for a whole production: %s', (message, expected) => {
   expect(detectWorkflowIntent(message)).toBe(expected);
+});
+
+test('the pictures of a run go when it is taken back, those of others stay', async () => {
+  const home = useFreshHome();
+  await makeProject({ id: 'p' });
+  for (const runId of ['r', 's']) {
+    const picture = await keepTalkPicture('p', { mimeType: 'image/png', data: btoa(runId) });
+    const { streamId } = chat.workflowMessages.create('p', 'script', runId, 'step', 'viral-writer');
+    const result = { content: [{ type: 'image', data: picture }] };
+    chat.workflowMessages.hear(streamId, { type: 'tool-result', runId, payload: { result } });
+    await chat.workflowMessages.complete(streamId);
+  }
+  await chat.workflowMessages.deleteRun('r');
+  const [kept] = await chat.sessions.getHistory('p', 'script');
+  const names = readdirSync(join(home, '.tessaloom/projects/p/.talk'));
+  expect(kept!.parts![0]!.pictures).toEqual([expect.stringContaining(names.join())]);
 });

@@ -1,4 +1,5 @@
 import { normalizeAgentId } from '../../../common/pipeline';
+import type { PlaceFields } from '../../../common/project';
 import type { StreamEvent } from '../../../platform/agents';
 import type { SupervisorChat } from './types';
 
@@ -15,7 +16,7 @@ export class DelegationStreamBridge {
   private readonly mirrors = new Map<string, Mirror>();
 
   constructor(
-    private readonly projectId: string,
+    private readonly place: PlaceFields,
     private readonly messages: SupervisorChat['workflowMessages'],
     /** The stage that shows an agent's work. */
     private readonly stageOf: (agentKey: string) => string,
@@ -30,7 +31,8 @@ export class DelegationStreamBridge {
       this.mirrors.delete(id);
     }
     const agentId = normalizeAgentId(agentKey);
-    const { streamId } = this.messages.create(this.projectId, stageId, runId, agentId, agentId);
+    const { projectId, episodeId } = this.place;
+    const { streamId } = this.messages.create(projectId, stageId, runId, agentId, agentId, episodeId);
     this.mirrors.set(toolCallId, { streamId, stageId });
   }
 

@@ -1,7 +1,7 @@
 import { presentFields } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
 import type { InputMessage } from '../../../platform/agents';
-import { buildProjectContextPrompt, getProjectContextFields } from '../../instructions';
+import { buildProjectContextPrompt, describeEpisode, getProjectContextFields } from '../../instructions';
 import { getProjectDir } from '../../projects';
 import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
@@ -48,6 +48,7 @@ export async function buildTurnMessages(
     await services.describeToolServers?.(),
   ];
   const state = [
+    run.episodeId && describeEpisode(run.episodeId),
     await describeFinished(projectId, run.episodeId),
     !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,

@@ -150,7 +150,7 @@ function atWork(
       run.reply.add({ type: 'user-decision', content: text.trim(), toolCallId });
       await run.reply.save();
     };
-    callbacks.onStarted?.({ runId, threadId, reply: run.reply, addDecision });
+    callbacks.onStarted?.({ runId, threadId, episodeId, reply: run.reply, addDecision });
     return { runId, ...(await followRun(run, stream)) };
   });
 }

@@ -14,7 +14,10 @@ type Stored = { runId: string; resourceId: string; createdAt: string; updatedAt:
 export async function listSuspendedRuns(agent: Agent, projectId: string): Promise<SuspendedRun[]> {
   const workflows = agent.getMemory()?.storage.workflows;
   const rows = await workflows?.list({ workflowName: AGENT_LOOP_WORKFLOW, resourceId: projectId });
-  return (rows ?? []).flatMap((row) => toSuspendedRun(row, agent.id, projectId) ?? []);
+  return (rows ?? []).flatMap((row) => {
+    const run = toSuspendedRun(row, agent.id, projectId);
+    return run ? { ...run, episodeId: agent.waitingRun(run.runId)?.requestContext.episodeId } : [];
+  });
 }
 
 /** Nothing for a run of another agent, or one that belongs to no chat of the project. */

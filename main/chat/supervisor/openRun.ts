@@ -54,6 +54,7 @@ export async function openRun(
   const entries = { [THREAD_ID_KEY]: thread, [RESOURCE_ID_KEY]: projectId, threadId: thread };
   for (const [key, value] of Object.entries(entries)) requestContext.set(key, value);
 
+  const { episodeId } = readRunContext(requestContext);
   const run: Omit<RunAtWork, 'options' | 'delegations'> = {
     projectId,
     stageId,
@@ -66,7 +67,10 @@ export async function openRun(
       {
         tell: callbacks.sendChunk,
         store: (reply) => {
-          const message = { ...toReplyMessage(place, reply), workflowRunId: run.runId || undefined };
+          const message = {
+            ...toReplyMessage({ ...place, episodeId }, reply),
+            workflowRunId: run.runId || undefined,
+          };
           chat.sessions.upsertMessageInSession(projectId, stageId, message);
         },
       },
@@ -97,7 +101,7 @@ async function openDelegations(
     ...facts,
     signal: callbacks.signal,
     plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),
-    bridge: new DelegationStreamBridge(projectId, chat.workflowMessages, stageOf),
+    bridge: new DelegationStreamBridge({ projectId, episodeId }, chat.workflowMessages, stageOf),
     tracker: new SupervisorProgressTracker(projectId, chat.persistSupervisorStep),
     attempts: 0,
     begun: new Map(),

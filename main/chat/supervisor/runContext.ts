@@ -14,7 +14,7 @@ const RESEARCH_INTENT = 'supplemental-browser-research';
 /** Decides once what the run works on; what the user opens or changes later is not its business. */
 export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | null): RequestContext {
   const { projectId, stageId, message } = turn;
-  const isWholeSeries = plansWholeSeries(project, message);
+  const isWholeSeries = plansWholeSeries(project, turn.continues ?? message);
   const place = project && !isWholeSeries ? placeAtWork(project, turn.episodeId) : undefined;
   const entries = {
     projectId,

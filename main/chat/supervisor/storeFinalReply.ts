@@ -24,7 +24,7 @@ interface ReplyPlace {
 
 /** The message under which a reply is stored, whole or on its way. */
 export function toReplyMessage(
-  { assistantMessageId: id, stage, activeSkills }: ReplyPlace,
+  { assistantMessageId: id, stage, episodeId, activeSkills }: ReplyPlace,
   { text, parts }: ReplyContent,
 ) {
   return {
@@ -34,6 +34,7 @@ export function toReplyMessage(
     parts: parts.length > 0 ? parts : undefined,
     timestamp: new Date().toISOString(),
     stage,
+    episodeId,
     activeSkills,
     workflowAgentId: 'orchestrator',
   };

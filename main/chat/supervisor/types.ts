@@ -40,6 +40,8 @@ export interface SupervisorTurn extends GivenFacts, PlaceFields {
   /** The agents' memory knows by it what belongs to this message. */
   userMessageId?: string;
   message: string;
+  /** The request that was interrupted, where the message only says to go on with it. */
+  continues?: string;
   /** Stored with the reply. */
   stage?: string;
   activeSkills?: string[];
@@ -84,6 +86,8 @@ export interface LiveRun {
   runId: string;
   /** The memory thread. */
   threadId: string;
+  /** The one that it works on. */
+  episodeId?: string;
   /** What it has said and done so far. */
   reply: Readonly<ReplyContent & Pick<ChatMessage, 'gatewayTrouble'>>;
   /** Records an answer of the user in the reply; resolves when it is stored and sent. A blank text records nothing. */

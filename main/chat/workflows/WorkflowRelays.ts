@@ -124,7 +124,8 @@ export class WorkflowRelays {
     const { runId, plan } = relay;
     const stageId = stageOf(plan, stepId);
     const { workflowMessages } = this.services;
-    const { streamId } = workflowMessages.create(plan.projectId, stageId, runId, stepId, agentId);
+    const { projectId, episodeId } = plan;
+    const { streamId } = workflowMessages.create(projectId, stageId, runId, stepId, agentId, episodeId);
     relay.open.set(stepId, { streamId, agentId });
     this.tell(runId, stepId, plannedAgent(plan, stepId) ?? agentId, 'running', 'running');
   }

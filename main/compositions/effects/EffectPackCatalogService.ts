@@ -7,6 +7,7 @@ import { EffectPackTable, readEffectPackRow } from './EffectPackTable';
 /** The ready-made looks for captions: the hosted catalog as last seen. */
 export class EffectPackCatalogService {
   private readonly table: EffectPackTable;
+  private syncing: Promise<number> | undefined;
 
   constructor(database: Database) {
     this.table = new EffectPackTable(database);
@@ -26,7 +27,19 @@ export class EffectPackCatalogService {
   }
 
   /** Copies the hosted catalog; answers its length. When it cannot be read, or one pack breaks a rule, the last copy stays. */
-  async syncFromSupabase(): Promise<number> {
+  syncFromSupabase(): Promise<number> {
+    this.syncing ??= this.sync().finally(() => {
+      this.syncing = undefined;
+    });
+    return this.syncing;
+  }
+
+  /** For whoever looks at them all: on a first start they are still on their way, or could not be had before. */
+  async ensureFilled(): Promise<void> {
+    if (this.listCatalog().length === 0) await this.syncFromSupabase();
+  }
+
+  private async sync(): Promise<number> {
     const { data, error } = await getAnonSupabaseClient().read<SqlRow>('effect_pack_catalog', {
       where: [['enabled', 'is', true]],
     });

@@ -26,6 +26,8 @@ beforeAll(async () => {
   initializeEffectPackCatalogService(database);
   registerCatalogHandlers();
   await initializeSfxCatalogService(database).syncFromSupabase();
+  // Nothing is stored yet.
+  expect(await ask('effectPackCatalog:list')).toMatchObject({ entries: { length: 12 } });
   expect(await ask('effectPackCatalog:sync')).toEqual({ success: true, count: 12 });
   await makeProject();
 });

@@ -94,6 +94,12 @@ test('what an editor who changes nothing leaves out of a shot is named, and stay
   putFile('p', 'canvas.json', JSON.stringify({ ...canvas, edges: [link] }));
   expect(await (await beginCut(place))()).toEqual(['c.mp4']);
   expect(await step()).toBe('behind');
+  // The shot of this one was removed.
+  const nodes = canvas.nodes.map((node: { id: string; data: object }) =>
+    node.id === 'b.mp4' ? { ...node, data: { ...node.data, removedShot: 's2' } } : node,
+  );
+  putFile('p', 'canvas.json', JSON.stringify({ nodes, edges: [link] }));
+  expect(await (await beginCut(place))()).toEqual(['c.mp4', 'b.mp4']);
   const keep = await beginCut(place);
   // He has looked at the page, and wants it so.
   putFile('p', 'index.html', page('b.mp4', 'a.mp4'));

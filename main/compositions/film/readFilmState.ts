@@ -67,9 +67,12 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
     const now = await readFilmSources(workspace).catch(() => undefined);
     if (cut && now && now.page === before?.page) {
       const isOfFilm = findFilmNodes(canvas);
-      const left = media.filter(
-        ({ node, print }) => isOfFilm(node) && !cut.media.includes(print) && !now.files.includes(print),
-      );
+      const unused = findUnused(canvas);
+      const removed = await readMedia(canvas.nodes.filter(({ id }) => unused.has(id)));
+      const left = [
+        ...media.filter(({ node, print }) => isOfFilm(node) && ![...cut.media, ...now.files].includes(print)),
+        ...removed.filter(({ print }) => cut.media.includes(print) && now.files.includes(print)),
+      ];
       if (left.length > 0) return left.map(({ node }) => nodeDisplayLabel(node));
     }
     await keepMadeFrom(workspace, {
@@ -150,26 +153,31 @@ async function readCutSources({ nodes, edges }: Canvas) {
     const address = used.has(node.id) || unused.has(node.id) ? undefined : mediumOf(node);
     return address ? { node, address, seconds: node.data.resultDuration } : [];
   });
-  const media = await Promise.all(
-    made.map(async ({ node, address }) => {
-      try {
-        const path = await resolveAssetUrlToPath(address);
-        return { node, path, print: await fingerprintOf(path) };
-      } catch {
-        return undefined;
-      }
-    }),
-  );
   const shots = nodes.flatMap((node) => collectStoryboardShots(node));
   const lines = shots.map(({ id, dialogue, duration }) => [id, dialogue, duration]);
   const sounds = Object.fromEntries(
     made.flatMap(({ address, seconds }) => (typeof seconds === 'number' ? [[address, seconds]] : [])),
   );
   return {
-    media: media.filter((found) => found !== undefined),
+    media: await readMedia(made.map(({ node }) => node)),
     lines: hashOf(JSON.stringify(lines)),
     sounds,
   };
+}
+
+/** The media of these nodes, as far as they are there. */
+async function readMedia(nodes: readonly CanvasNode[]) {
+  const media = await Promise.all(
+    nodes.map(async (node) => {
+      try {
+        const path = await resolveAssetUrlToPath(mediumOf(node) ?? '');
+        return { node, path, print: await fingerprintOf(path) };
+      } catch {
+        return undefined;
+      }
+    }),
+  );
+  return media.filter((found) => found !== undefined);
 }
 
 function mediumOf({ type, data }: CanvasNode): string | undefined {

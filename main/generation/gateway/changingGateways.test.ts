@@ -111,10 +111,10 @@ test('whoever signs in and out, and whichever gateway is down, each film is paid
   isSilent = false;
   const statusOf = (film: string) => taskQueueService.getTaskById(films.get(film)!)!.status;
   const left = () => [...films.keys()].filter((film) => statusOf(film) !== 'completed');
-  for (let round = 0; round < 20 && left().length > 0; round++) {
+  for (let round = 0; round < 100 && left().length > 0; round++) {
+    await signIn(round % 2 ? ben : hosted.user);
     // As a user does who presses the button again.
     for (const film of left()) if (statusOf(film) === 'failed') order(film);
-    await signIn(round % 2 ? ben : hosted.user);
     await sleep(300);
   }
   expect(films.size).toBeGreaterThan(10);

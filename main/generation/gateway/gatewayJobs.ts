@@ -49,6 +49,8 @@ export interface GatewayJob extends RemoteJob {
 export function submitGatewayJob(job: {
   kind: string;
   model: string;
+  /** See `requireGatewayOf`. */
+  modelOf?: unknown;
   body: Record<string, unknown>;
   signal?: AbortSignal;
 }): Promise<GatewayJob> {
@@ -73,7 +75,7 @@ export function submitGatewayJob(job: {
     const externalTaskId = String((isPlainObject(answer) && answer.task_id) || '').trim();
     if (!externalTaskId) throw emptyAnswer(answer, `${job.kind} task creation returned no task_id`);
     return { externalTaskId };
-  });
+  }, job.modelOf);
 }
 
 /**

@@ -86,6 +86,29 @@ test('films of an account wait for it while it is signed out, and keep nobody el
   expect(own.seen({ method: 'GET', path: new RegExp(jobs[0]!.id) })).toEqual([]);
 });
 
+test('what still waits for its turn goes to no gateway that may take its model for another one', async () => {
+  await signIn();
+  const atWork = ['five', 'six', 'seven'];
+  for (const prompt of atWork) hosted.tasks.script({ prompt }, underWay);
+  const films = atWork.map((prompt) => order(prompt));
+  await Promise.all(atWork.map((prompt) => jobOf(hosted, prompt)));
+  const waiting = [order('eight'), order('nine', 'generate-image')];
+  await vi.waitFor(() => expect(waiting.map((id) => taskOf(id).args.modelOf)).not.toContain(undefined));
+
+  // Those at work give their slots away.
+  await supabaseAuthService.logout();
+  await vi.waitFor(
+    () => expect(waiting.map((id) => taskOf(id).status)).toEqual(['failed', 'failed']),
+    10_000,
+  );
+  expect(taskOf(waiting[0]!).error).toMatch('所选模型属于');
+  expect(own.requests.filter(({ body }) => /eight|nine/.test(String(body)))).toEqual([]);
+
+  await Promise.all(films.map((id) => taskQueueService.cancel(id)));
+  await signIn();
+  await completed(taskQueueService.enqueue('generate-video', taskOf(waiting[0]!).args));
+});
+
 test('what the own gateway has taken is fetched there with its old key, which then goes', async () => {
   const replaceOwn = (baseUrl: string, apiKey: string) =>
     updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, baseUrl, apiKey } }));

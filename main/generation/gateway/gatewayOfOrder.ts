@@ -21,11 +21,30 @@ export interface GatewayOfOrder {
   keyId?: string;
 }
 
-/** As `withGateway`, for what is paid for and has to be asked for, or fetched, later: the answer names the gateway. */
+/** The model that an order names is one of another gateway: here the name means nothing, or something else. */
+class ModelElsewhere extends Error {
+  override readonly name = 'ModelElsewhere';
+}
+
+/**
+ * Throws for an order whose model belongs to another gateway than this one. `modelOf` is the account whose gateway knows
+ * the model, "" for the user's own gateway; without it the order names none, or comes from an earlier version.
+ */
+export function requireGatewayOf(modelOf: unknown, { accountId = '' }: Pick<Gateway, 'accountId'>): void {
+  if (typeof modelOf !== 'string' || modelOf === accountId) return;
+  throw new ModelElsewhere('The order names a model of another gateway');
+}
+
+/**
+ * As `withGateway`, for what is paid for and has to be asked for, or fetched, later: the answer names the gateway. See
+ * `requireGatewayOf` for `modelOf`.
+ */
 export function orderAtGateway<Answer extends object>(
   order: (gateway: Gateway) => Promise<Answer>,
+  modelOf?: unknown,
 ): Promise<Answer & { gateway: GatewayOfOrder }> {
   return withGateway(async (gateway) => {
+    requireGatewayOf(modelOf, gateway);
     const { root: address, apiKey, accountId } = gateway;
     // A key store that takes nothing keeps nobody from ordering: then the key of the settings has to do.
     const keyId = accountId ? undefined : await keepOrderKey(address, apiKey).catch(() => undefined);

@@ -3,6 +3,8 @@ import type { RemoteTaskHandler } from '../../tasks';
 import { measureSound } from '../measureSound';
 import { placeResult } from '../placeResult';
 import { downloadGatewayFile, type GatewayJob, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
+import { requireGatewayOf } from './gatewayOfOrder';
+import { openGateway } from './openGateway';
 
 /** Files of a medium: the project's folder for them, and the field of a task's result with the gateway's address. */
 const MEDIA = {
@@ -25,12 +27,20 @@ export interface GatewayTaskKind extends Omit<RemoteTaskHandler, 'submit' | 'pol
 }
 
 export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
-  const { name, medium, order, extensionOf, ...handler } = kind;
+  const { name, medium, order, extensionOf, prepare, ...handler } = kind;
   const { mediaDir, addressField } = MEDIA[medium];
   return {
     ...handler,
+    prepare:
+      prepare &&
+      (async (args, context) => {
+        // Without a gateway nothing need be uploaded. While it is, somebody may sign in or out.
+        const gateway = await openGateway();
+        requireGatewayOf(args.modelOf, gateway);
+        return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
+      }),
     async submit(args, { signal }) {
-      return submitGatewayJob({ kind: name, ...(await order(args)), signal });
+      return submitGatewayJob({ kind: name, ...(await order(args)), modelOf: args.modelOf, signal });
     },
     async poll(externalTaskId, { signal, ordered }) {
       const { status, url, error } = await pollGatewayJob({ ...ordered, externalTaskId }, signal);

@@ -18,6 +18,8 @@ export interface ProjectImageRequest {
   episodeId?: string;
   /** Empty means the image model of the settings. */
   model?: string;
+  /** See `requireGatewayOf`. */
+  modelOf?: unknown;
   size: string;
   quality?: string;
   /** Addresses of project assets. */
@@ -51,15 +53,10 @@ export async function generateProjectImage(
         ...request,
       });
       const model = await modelFor('imageModel', request.model);
-      return orderAtGateway(({ baseUrl, apiKey }) =>
-        new NewApiService(baseUrl, apiKey).orderImage({
-          prompt,
-          size,
-          model,
-          quality,
-          referenceImageDataUrls,
-          signal,
-        }),
+      const picture = { prompt, size, model, quality, referenceImageDataUrls, signal };
+      return orderAtGateway(
+        ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderImage(picture),
+        request.modelOf,
       );
     },
   });

@@ -25,6 +25,7 @@ export const generateImageHandler: RunTaskHandler = {
         projectId: textOf(args.projectId) ?? '',
         episodeId: textOf(args.episodeId),
         model: textOf(args.model),
+        modelOf: args.modelOf,
         size: textOf(args.size) ?? '',
         quality: textOf(args.quality),
         nodeId: textOf(args.nodeId),

@@ -28,8 +28,9 @@ export const generateAudioHandler: RunTaskHandler = {
           format,
           signal,
         };
-        return orderAtGateway(({ baseUrl, apiKey }) =>
-          new NewApiService(baseUrl, apiKey).orderSpeech(speech),
+        return orderAtGateway(
+          ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderSpeech(speech),
+          args.modelOf,
         );
       },
     });

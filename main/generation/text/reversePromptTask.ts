@@ -2,6 +2,7 @@ import { textOf } from '../../../common/json';
 import { assetUrlToProjectFilePath, locateOrderedMedium } from '../../projects';
 import { NewApiService } from '../../remote';
 import type { RunTaskHandler } from '../../tasks';
+import { requireGatewayOf } from '../gateway/gatewayOfOrder';
 import { withGateway } from '../gateway/openGateway';
 import { readImageAsCompressedDataUrl } from '../images/compressImage';
 import { findModelFor } from '../modelFor';
@@ -21,9 +22,10 @@ export const generateReversePromptHandler: RunTaskHandler = {
     assetUrlToProjectFilePath(imageUrl);
     const picture = await readImageAsCompressedDataUrl(await locateOrderedMedium(imageUrl, args));
     const { analysis, prompt } = await context.order(() =>
-      withGateway(({ baseUrl, apiKey }) =>
-        new NewApiService(baseUrl, apiKey).vision(picture, model, context.signal),
-      ),
+      withGateway(async (gateway) => {
+        requireGatewayOf(args.modelOf, gateway);
+        return new NewApiService(gateway.baseUrl, gateway.apiKey).vision(picture, model, context.signal);
+      }),
     );
     return { result: { analysis, prompt, text: prompt }, paths: [] };
   },

@@ -1,5 +1,7 @@
 import { textOf } from '../../../common/json';
+import { resolveNewApiCredentials } from '../../settings';
 import type { RunTaskHandler } from '../../tasks';
+import { requireGatewayOf } from '../gateway/gatewayOfOrder';
 
 /** Has an agent write one text. */
 export type WriteText = (request: {
@@ -18,6 +20,7 @@ export function createTextHandler(writeText: WriteText | undefined): RunTaskHand
     async run(args, _destDir, { signal, order }) {
       if (!writeText) throw new Error('Text handler not initialized');
       const { text } = await order(async () => {
+        requireGatewayOf(args.modelOf, await resolveNewApiCredentials());
         const answer = await writeText({
           prompt: textOf(args.prompt) ?? '',
           projectId: textOf(args.projectId) ?? '',

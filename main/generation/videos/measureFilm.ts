@@ -3,6 +3,7 @@ import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { locateOrderedMedium, type MediaOrder } from '../../projects';
 import { request, saveBody } from '../../remote';
+import { NotDownloaded } from '../gateway/gatewayJobs';
 
 /** As large as a film can be that a model takes. */
 const MOST_BYTES = 500 * 1024 * 1024;
@@ -18,7 +19,7 @@ export async function measureFilm(address: string, order: MediaOrder): Promise<n
     const file = join(folder, 'film');
     const wishes = { publicOnly: true, headersWithin: ANSWER_MS, maxBytes: MOST_BYTES };
     const response = await request(address, wishes);
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    if (!response.ok) throw new NotDownloaded(`HTTP ${response.status}`, response.status);
     await saveBody(response, file);
     return measure(file);
   });

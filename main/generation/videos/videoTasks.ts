@@ -1,6 +1,5 @@
 import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
-import { openGateway } from '../gateway/openGateway';
 import { modelFor } from '../modelFor';
 import { makeDirectorBody } from './director/makeDirectorBody';
 import { makeFilmBody, makeUpscaleBody } from './makeFilmBody';
@@ -29,8 +28,6 @@ export const generateVideoHandler = gatewayTaskHandler({
   medium: 'video',
   extensionOf: () => 'mp4',
   async prepare(args, { signal }) {
-    // Without a key nothing need be uploaded.
-    await openGateway();
     const named = await modelFor('videoModel', args.model);
     const model = MODEL_ALIASES[named] ?? named;
     return { model, body: await (BODIES[model] ?? makeFilmBody)(args, signal) };

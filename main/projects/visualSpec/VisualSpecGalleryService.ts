@@ -6,7 +6,16 @@ import {
   visualSpecGalleryEntrySchema,
 } from '../../../common/visualSpec';
 import type { Database, SqlRow } from '../../../platform/database';
-import { asItIs, HostedCatalog, HostedClient, isNotOff, jsonOr, numberOr, textOr } from '../../remote';
+import {
+  asItIs,
+  HostedCatalog,
+  HostedClient,
+  hostedFailure,
+  isNotOff,
+  jsonOr,
+  numberOr,
+  textOr,
+} from '../../remote';
 
 const TEXT = 'TEXT NOT NULL';
 const textIfAny = (cell: unknown) => textOr('')(cell) || undefined;
@@ -52,7 +61,7 @@ export class VisualSpecGalleryService {
       where: [['enabled', 'eq', true]],
       order: ['sort_order'],
     });
-    if (error || !data) throw new Error(error?.message ?? 'The gallery cannot be read');
+    if (error || !data) throw hostedFailure(error ?? { message: 'The gallery cannot be read' });
     this.replaceCache(data.map(toEntry));
     return data.length;
   }

@@ -1,6 +1,10 @@
 import { type FSWatcher, watch } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
+import { access, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+
+/** Programs that write a file anew may delete it first. */
+const MAY_COME_BACK_MS = 300;
 
 /**
  * Tells of each file that is written in the folders of a project's media. A folder has one watch, whatever it holds:
@@ -12,7 +16,7 @@ export class MediaFolders {
 
   /**
    * The version of a file changes with every write. What was written since the program started is told at once: a window
-   * may have shown it before, when another project was followed.
+   * may have shown it before, when another project was followed. One that is gone has a version below zero.
    */
   constructor(private readonly written: (path: string, version: number) => void) {}
 
@@ -44,9 +48,16 @@ export class MediaFolders {
 
   private async look(path: string, since = 0): Promise<void> {
     const facts = await stat(path).catch(() => undefined);
-    // A folder that was deleted and made again needs a new watch.
-    if (!facts) this.remove(path);
-    else if (facts.isDirectory()) await this.add(path);
+    if (!facts) {
+      // A folder that was deleted and made again needs a new watch.
+      this.remove(path);
+      await setTimeout(MAY_COME_BACK_MS);
+      const isGone = await access(path).then(
+        () => false,
+        () => true,
+      );
+      if (isGone) this.written(path, -Date.now());
+    } else if (facts.isDirectory()) await this.add(path);
     else if (facts.ctimeMs > since) this.written(path, Math.floor(facts.ctimeMs));
   }
 }

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -110,6 +111,9 @@ test('a medium that is made again has a new version, in folders that came later 
     expect(versionOf('assets/images/a.png')).toBeGreaterThan(before);
   }, 10_000);
   expect(notices.some(({ media }) => media?.['assets/images/.a.tmp'])).toBe(false);
+  // Whoever shows it should see that it is gone.
+  rmSync(join(root, 'assets/images/a.png'));
+  await vi.waitFor(() => expect(versionOf('assets/images/a.png')).toBeLessThan(0), 10_000);
 });
 
 test('the pictures of an exported sequence are no news, one by one', async () => {

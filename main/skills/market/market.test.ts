@@ -88,7 +88,10 @@ test('a skill is installed, found by agents at once, updated, kept by a broken p
   }
   doubles.files.fail({ path: '/skills/gone.zip' }, { status: 503 });
   const gone = ask('skills:install', { skillId: 'hook', zipUrl: `${doubles.files.url}/skills/gone.zip` });
-  expect(await gone).toMatchObject({ success: false, error: 'HTTP 503' });
+  expect(await gone).toMatchObject({
+    success: false,
+    error: expect.stringContaining('故障，请稍后重试（HTTP 503）'),
+  });
 
   await install('hook', files('Two'));
   expect((await workspace.skills.get('hook'))?.content).toContain('Two');

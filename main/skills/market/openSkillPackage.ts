@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type Entry, openPromise } from 'yauzl';
 import { makeFolder, resolveInside } from '../../../platform/files';
-import { NonsenseAnswer, request, saveBody } from '../../remote';
+import { hostedFailure, NonsenseAnswer, request, saveBody } from '../../remote';
 import { checkZipEntries, LARGEST_PACKAGE_BYTES } from '../checkSkillPackage';
 import type { PlacedEntry } from './selectSkillEntries';
 
@@ -42,7 +42,7 @@ export async function withSkillPackage<Result>(
     });
     if (!response.ok) {
       await response.body?.cancel();
-      throw new Error(`HTTP ${response.status}`);
+      throw hostedFailure({ message: `HTTP ${response.status}`, status: response.status });
     }
     await saveBody(response, file);
     return await openPackage(file, use);

@@ -131,7 +131,7 @@ function textsIn(value: unknown): string[] {
 }
 
 /** What a task is called, and where it was ordered, makes nothing different. Earlier versions named no episode. */
-const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf'];
+const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf', 'modelOf'];
 
 /**
  * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"

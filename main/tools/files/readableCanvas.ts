@@ -1,10 +1,8 @@
-import { findUnused, parseCanvasDocument } from '../../../common/canvas';
+import { findUnused, parseCanvasDocument, REMEMBERED_FIELDS } from '../../../common/canvas';
 import { isPlainObject } from '../../../common/json';
 
 /** What the writing tools add to each node and link by themselves. */
 const ADDED = ['style', 'sourcePosition', 'targetPosition', 'markerEnd'];
-/** What nodes remember of their orders, and of a shot that was removed. */
-const REMEMBERED = ['orderedFrom', 'madeFrom', 'madeBy', 'removedShot'];
 
 /**
  * A canvas as agents read it, half as long as its file: without indentation, and without what nobody needs to know. They
@@ -13,14 +11,14 @@ const REMEMBERED = ['orderedFrom', 'madeFrom', 'madeBy', 'removedShot'];
 export function readableCanvas(text: string): string {
   const canvas = parseCanvasDocument(text);
   if (!canvas) return text;
-  const without = (item: Record<string, unknown>, keys: string[]) =>
+  const without = (item: Record<string, unknown>, keys: readonly string[]) =>
     Object.fromEntries(Object.entries(item).filter(([key]) => !keys.includes(key)));
   const unused = findUnused(canvas);
   const shorten = (item: unknown) => {
     if (!isPlainObject(item)) return item;
     const { data, ...rest } = without(item, ADDED);
     const mark = unused.has(String(rest.id)) && { unused: true };
-    return { ...rest, ...mark, data: isPlainObject(data) ? without(data, REMEMBERED) : data };
+    return { ...rest, ...mark, data: isPlainObject(data) ? without(data, REMEMBERED_FIELDS) : data };
   };
   const { nodes, edges } = canvas;
   return JSON.stringify({ nodes: nodes.map(shorten), edges: edges.map(shorten) });

@@ -32,7 +32,8 @@ class Worker:
     def __init__(self, answer):
         self.answer = answer
         self.calls = queue.Queue()
-        self.cancelled = set()
+        # The calls that have not begun. One that is cancelled is no longer among them.
+        self.waiting = set()
         self.busy_since = None
         self.version = None
         threading.Thread(target=self.run, daemon=True).start()
@@ -44,14 +45,18 @@ class Worker:
             if time.monotonic() - busy_since < LONGEST_WORK_S:
                 self.answer(request_id, self.version)
                 return
+        self.waiting.add(request_id)
         self.calls.put((request_id, name, arguments))
+
+    def cancel(self, request_id):
+        self.waiting.discard(request_id)
 
     def run(self):
         while True:
             request_id, name, arguments = self.calls.get()
-            if request_id in self.cancelled:
-                self.cancelled.discard(request_id)
+            if request_id not in self.waiting:
                 continue
+            self.waiting.discard(request_id)
             self.busy_since = time.monotonic()
             result = call_tool(name, arguments)
             if (name, arguments) == VERSION_QUESTION:
@@ -106,7 +111,7 @@ def main():
         method, request_id = message.get("method"), message.get("id")
         params = message.get("params") or {}
         if method == "notifications/cancelled":
-            worker.cancelled.add(params.get("requestId"))
+            worker.cancel(params.get("requestId"))
         elif request_id is None or method is None:
             return
         elif method == "initialize":

@@ -1,6 +1,7 @@
 import { ImageOff } from 'lucide-react';
 import { type CSSProperties, useContext } from 'react';
 import { toThumbnailUrl } from '../../../common/assets';
+import { useTranslation } from '../../language';
 import { joinClassNames, Thumbnail, useMediaPageUrl } from '../../widgets';
 import { IsClose } from './distance';
 
@@ -15,9 +16,12 @@ interface NodePictureProps {
   whole?: boolean;
 }
 
-/** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame and a sign. */
+/** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame, and says so. */
 export function NodePicture({ url, alt, whole }: NodePictureProps) {
+  const { t } = useTranslation();
   const isClose = useContext(IsClose);
+  // Why one of the web does not come, nobody can tell.
+  const isOwn = /^(asset|projectfile):/i.test(url.trim());
   const small = toThumbnailUrl(useMediaPageUrl(url), USUAL_WIDTH * (globalThis.devicePixelRatio || 1));
   return (
     <span
@@ -26,7 +30,10 @@ export function NodePicture({ url, alt, whole }: NodePictureProps) {
       style={{ '--picture': `url(${JSON.stringify(small)})` } as CSSProperties}
     >
       <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole}>
-        <ImageOff size={28} className="canvas-node__broken" />
+        <span className="canvas-node__broken">
+          <ImageOff size={28} />
+          {isOwn && <span>{t('canvas.mediumLost')}</span>}
+        </span>
       </Thumbnail>
       {isClose && <Thumbnail url={url} width={CLOSE_WIDTH} whole={whole} />}
     </span>

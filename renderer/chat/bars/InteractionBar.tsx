@@ -8,6 +8,7 @@ import type {
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
 import { findStageByStageId, parseStageDocument, stageDocumentFileName } from '../../../common/pipeline';
+import { placeAtWork } from '../../../common/project';
 import { useTranslation } from '../../language';
 import { projectRoutes, useChatSessionStore, useProjectStore } from '../../stores';
 import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
@@ -100,7 +101,8 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   async function openEditor(): Promise<void> {
     // The stage editor knows the documents of a single film; an episode has its own, and a canvas its page.
     const isStageDocument = fileName === stageDocumentFileName(stageId);
-    if (!isStageDocument && project && (await openResultFile(project, fileName, navigate))) return;
+    if (!isStageDocument && project && (await openResultFile(placeAtWork(project), fileName, navigate)))
+      return;
     openStageApprovalEditor();
     navigate(projectRoutes.stage(projectId));
   }

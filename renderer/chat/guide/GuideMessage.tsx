@@ -123,6 +123,7 @@ function AgentWords({ message, isStreaming, isWaiting, onRetry, onGoOn }: GuideM
           toolDetailMode={isStreaming ? 'expanded' : 'summary'}
           showDelegationBlocks
           workflowAgentId={agentId}
+          episodeId={message.episodeId}
           persistedInterrupted={isInterrupted}
           streamSuperseded={streamSuperseded || isWaiting}
           timestamp={timestamp}

@@ -60,6 +60,7 @@ export function StageMessage({
             isStreaming={isStreaming}
             toolDetailMode={isStreaming ? 'expanded' : 'summary'}
             workflowAgentId={workflowAgentId}
+            episodeId={message.episodeId}
             persistedInterrupted={message.isInterrupted}
             streamSuperseded={message.streamSuperseded}
             timestamp={timestamp}

@@ -3,13 +3,15 @@ import { useEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ChatMessage } from '../../../common/chat';
 import { stageDocumentFileName } from '../../../common/pipeline';
-import { type ProjectRecord, placeAtWork } from '../../../common/project';
+import { type ProjectRecord, placeAtWork, placeOf } from '../../../common/project';
+import { findEpisode } from '../../../common/series';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import {
   collapseWorkflowRunMessages,
   extractWrittenFiles,
   hasWriteToolResult,
+  isOnScreen,
   isSuccessfulStageResult,
   loadSkillCatalog,
   useChatSessionStore,
@@ -61,8 +63,9 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
     setAnsweredCount(answered.size);
   }
 
-  async function openFile(path: string): Promise<void> {
-    if (await openResultFile(project, path, navigate)) return;
+  async function openFile(path: string, { episodeId }: ChatMessage): Promise<void> {
+    const place = findEpisode(project, episodeId) ? placeOf(project, episodeId) : placeAtWork(project);
+    if (await openResultFile(place, path, navigate)) return;
     useToastStore.getState().addToast({ message: t('chat.fileNotFound', { path }) });
   }
 
@@ -71,7 +74,7 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
     const error = await useChatSessionStore.getState().saveStageFromMessage(message, mode);
     if (error) return error;
     dismiss(message);
-    await openFile(stageDocumentFileName(message.stage ?? stageId));
+    await openFile(stageDocumentFileName(message.stage ?? stageId), message);
     return null;
   }
 
@@ -83,7 +86,11 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
       const files = extractWrittenFiles(message);
       return (
         files.length > 0 && (
-          <WrittenFilesPrompt files={files} onOpen={openFile} onDismiss={() => dismiss(message)} />
+          <WrittenFilesPrompt
+            files={files}
+            onOpen={(path) => openFile(path, message)}
+            onDismiss={() => dismiss(message)}
+          />
         )
       );
     }
@@ -91,7 +98,8 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
       isSuccessfulStageResult(message) && (
         <WriteDocumentPrompt
           fileName={stageDocumentFileName(stage)}
-          exists={existing.has(stage)}
+          // Nobody has looked into other episodes than the open one.
+          exists={existing.has(stage) || !isOnScreen({ projectId: project.id, episodeId: message.episodeId })}
           onWrite={(mode) => write(message, mode)}
           onDismiss={() => dismiss(message)}
         />

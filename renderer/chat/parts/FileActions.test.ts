@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeAtWork } from '../../../common/project';
 import { buildEpisodeSummaries } from '../../../common/series';
 import { installTestBridge } from '../../installTestBridge';
 import { openResultFile } from './FileActions';
@@ -18,6 +18,6 @@ test.each([
   });
   const episodes = buildEpisodeSummaries(2, 'generic', undefined, 'now');
   const series = { id: 'p', activeEpisodeId: 'ep-002', episodes } as ProjectRecord;
-  expect(await openResultFile(series, named, () => undefined)).toBe(true);
+  expect(await openResultFile(placeAtWork(series), named, () => undefined)).toBe(true);
   expect(bridge.asked.at(-1)).toEqual(['file:open', { projectId: 'p', episodeId, path, reveal: true }]);
 });

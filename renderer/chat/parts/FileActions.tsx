@@ -3,11 +3,12 @@ import { type NavigateFunction, useNavigate } from 'react-router';
 import type { AskOf } from '../../../bridge';
 import { toProjectRelativePath } from '../../../common/assets';
 import { baseNameOf } from '../../../common/paths';
-import { documentPlace, type ProjectRecord, placeAtWork, projectFile } from '../../../common/project';
+import { documentPlace, type Place, projectFile } from '../../../common/project';
 import { openJsonDocument, openMarkdownDocument, showFile } from '../../frame';
 import { useTranslation } from '../../language';
-import { openCanvas, structuredFileKind, useProjectStore } from '../../stores';
+import { openCanvas, structuredFileKind } from '../../stores';
 import { Button, useExpiry, useToastStore } from '../../widgets';
+import { usePlaceOfPart } from './usePlaceOfPart';
 
 interface FileActionsProps {
   path: string;
@@ -21,12 +22,12 @@ const COPIED_SHOWN_MS = 1500;
 export function FileActions({ path, isQuiet }: FileActionsProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const project = useProjectStore((state) => state.activeProject);
+  const place = usePlaceOfPart();
   const { copy, isCopied } = useCopy();
   const clean = withoutSizeNote(path);
 
   async function open(): Promise<void> {
-    if (!project || !(await openResultFile(project, clean, navigate))) {
+    if (!place || !(await openResultFile(place, clean, navigate))) {
       useToastStore.getState().addToast({ message: t('chat.fileNotFound', { path: baseNameOf(clean) }) });
     }
   }
@@ -65,14 +66,15 @@ export function withoutSizeNote(path: string): string {
 
 /** Documents open in their editors, the canvas on its page, any other file where it lies. */
 export async function openResultFile(
-  project: ProjectRecord,
+  about: Place,
   path: string,
   navigate: NavigateFunction,
 ): Promise<boolean> {
-  const relativePath = toProjectRelativePath(project.id, path).replace(/^\.\//, '');
+  const { projectId } = about;
+  const relativePath = toProjectRelativePath(projectId, path).replace(/^\.\//, '');
   const isInside = !/^(\/|[a-z]:)/i.test(relativePath);
-  const inEpisode = documentPlace(placeAtWork(project), relativePath);
-  const inProject = projectFile(project.id, relativePath);
+  const inEpisode = documentPlace(about, relativePath);
+  const inProject = projectFile(projectId, relativePath);
   const { path: pathThere, ...place } = inEpisode;
   const isMarkdown = /\.md$/i.test(relativePath);
   if (isInside && (isMarkdown || structuredFileKind(relativePath))) {
@@ -91,7 +93,7 @@ export async function openResultFile(
   if (!/\.pptx$/i.test(relativePath)) return reveal(file);
   if (!(await isThere(file))) return false;
   const deck = { path: file.path, episodeId: file.episodeId, name: baseNameOf(relativePath) };
-  showFile(project.id, { ...deck, kind: 'document', content: '', savedContent: '' }, navigate);
+  showFile(projectId, { ...deck, kind: 'document', content: '', savedContent: '' }, navigate);
   return true;
 }
 

@@ -18,7 +18,6 @@ export function FilmStepCard({ place, tone }: { place: Place; tone: 'plain' | 'p
       sign={step === 'rendering' ? <Loader size={20} /> : <Film size={20} />}
       title={title.filter(Boolean).join(' · ')}
       detail={t(`pipeline.film.${step}Hint`)}
-      role="status"
     >
       <FilmButton place={place} step={step} tone={tone} />
     </ResultCard>

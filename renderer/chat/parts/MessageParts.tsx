@@ -6,7 +6,7 @@ import { MarkdownView, type MarkdownViewProps, useTurn } from '../../widgets';
 import { CanvasReadyCard } from './CanvasReadyCard';
 import { ContextMemoryNoticeView } from './ContextMemoryNoticeView';
 import { FilmProjectCard } from './FilmProjectCard';
-import { MessageEndCard } from './MessageEndCard';
+import { explainEnd, MessageEndCard } from './MessageEndCard';
 import { hasBrokenOff, type MessageRow, readMessage, toolAtWork } from './read/readMessage';
 import { toResultUrl } from './read/resultKinds';
 import { ImageResults } from './results/MediaResults';
@@ -14,44 +14,47 @@ import { ResultView } from './results/ResultView';
 import { StructuredResultCard } from './StructuredResultCard';
 import { ToolCallLines, ToolLines } from './ToolLines';
 import type { MessagePartsProps, WorkNowProps } from './types';
+import { EpisodeOfMessage } from './usePlaceOfPart';
 import { DelegationList, StepList } from './WorkList';
 import './MessageParts.css';
 
 /** All that an agent said and did in one message: what happened in a few faint words, then text and results in order. */
 export const MessageParts = memo(function MessageParts(props: MessagePartsProps) {
-  const { parts, timestamp, onRetry, onGoOn, ...options } = props;
+  const { parts, episodeId, timestamp, onRetry, onGoOn, ...options } = props;
   const { isStreaming = false, workflowAgentId } = options;
   const view = readMessage(parts, options);
   const urlTransform = useProjectAddresses();
   const { rows, ends } = view;
   const isStopped = hasBrokenOff(ends);
   return (
-    <div className="message-parts" data-streaming={isStreaming || undefined}>
-      <ToolLines view={view} />
-      <DelegationList delegations={view.delegations} />
-      <ToolCallLines calls={view.calls} agentId={workflowAgentId} />
-      {rows.map((row, at) => (
-        <Row
-          key={row.key}
-          row={row}
-          distance={rows.length - 1 - at}
-          isStreaming={isStreaming && row === rows.at(-1)}
-          isStopped={isStopped}
-          timestamp={timestamp}
-          urlTransform={urlTransform}
-        />
-      ))}
-      {isStreaming && rows.at(-1)?.kind !== 'text' && <TypingDots />}
-      {ends.map((end, at) => (
-        <MessageEndCard
-          // biome-ignore lint/suspicious/noArrayIndexKey: they only come, and in one order
-          key={at}
-          end={end}
-          onRetry={at === 0 ? onRetry : undefined}
-          onGoOn={onGoOn}
-        />
-      ))}
-    </div>
+    <EpisodeOfMessage value={episodeId}>
+      <div className="message-parts" data-streaming={isStreaming || undefined}>
+        <ToolLines view={view} />
+        <DelegationList delegations={view.delegations} />
+        <ToolCallLines calls={view.calls} agentId={workflowAgentId} />
+        {rows.map((row, at) => (
+          <Row
+            key={row.key}
+            row={row}
+            distance={rows.length - 1 - at}
+            isStreaming={isStreaming && row === rows.at(-1)}
+            isStopped={isStopped}
+            timestamp={timestamp}
+            urlTransform={urlTransform}
+          />
+        ))}
+        {isStreaming && rows.at(-1)?.kind !== 'text' && <TypingDots />}
+        {ends.map((end, at) => (
+          <MessageEndCard
+            // biome-ignore lint/suspicious/noArrayIndexKey: they only come, and in one order
+            key={at}
+            end={end}
+            onRetry={at === 0 ? onRetry : undefined}
+            onGoOn={onGoOn}
+          />
+        ))}
+      </div>
+    </EpisodeOfMessage>
   );
 });
 
@@ -123,7 +126,7 @@ export function WorkNow({ parts, trouble }: WorkNowProps) {
   const { t } = useTranslation();
   if (trouble) {
     return (
-      <span className="tool-at-work" title={trouble.reason} role="status">
+      <span className="tool-at-work" title={trouble.reason && explainEnd(trouble.reason)} role="status">
         {t('chat.streamRetrying', { attempt: trouble.attempt })}
       </span>
     );

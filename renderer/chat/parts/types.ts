@@ -7,6 +7,8 @@ export type ToolDetailMode = 'summary' | 'expanded';
 export interface MessagePartsProps {
   /** Those to show (`getDisplayParts`), not always the stored ones. The same list as before means: nothing new. */
   parts: readonly MessagePart[];
+  /** The episode that it is about. */
+  episodeId?: string;
   /** While the message is still being written. */
   isStreaming?: boolean;
   /** "summary" unless said otherwise. */

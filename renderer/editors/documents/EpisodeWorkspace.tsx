@@ -69,8 +69,14 @@ interface EpisodeProps extends EpisodeRooms {
 function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
   const { t } = useTranslation();
   const state = (useLocation().state ?? {}) as EpisodeWorkspaceState;
-  const [tab, setTab] = useState<EpisodeTab>(state.tab ?? 'script');
-  useEffect(() => setTab(state.tab ?? 'script'), [state.tab]);
+  const navigate = useNavigate();
+  // Others lead here, and see where the user is.
+  const tab = state.tab ?? 'script';
+  const openTab = (next: EpisodeTab) =>
+    navigate(projectRoutes.episodeCanvas(project.id, episode.id), {
+      replace: true,
+      state: { ...state, tab: next },
+    });
   const place = placeOf(project, episode.id);
   const documents = useEpisodeDocuments(project.id, episode.id);
   const shown = documents.find(({ id }) => id === tab);
@@ -109,7 +115,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
     <div className="episode-workspace">
       <header className="episode-workspace__head">
         <EpisodeMenu project={project} episode={episode} />
-        <Tabs label={t('episodeWorkspace.tabsAria')} value={tab} onChange={setTab} tabs={tabs} />
+        <Tabs label={t('episodeWorkspace.tabsAria')} value={tab} onChange={openTab} tabs={tabs} />
         <EditingMenu place={place} />
       </header>
       <div className="episode-workspace__panel">

@@ -250,6 +250,13 @@ test.each([
   expect(editor.getMarkdown()).toBe(`${saved}\n`);
 });
 
+test('what comes to stand under an inner list is no part of its last point', async () => {
+  const { editor, heard } = await open('- fog\n');
+  editor.run(selectTextNearPosCommand.key, { pos: 6 });
+  editor.insertMarkdown('- sea\n\nharbour');
+  expect(heard.at(-1)).toBe('- fog\n  - sea\n\n  harbour\n');
+});
+
 test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');
   editor.insertMarkdown('| a | b |\n| - | - |\n| 1 |');

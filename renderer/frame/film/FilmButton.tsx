@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { openFilm, projectRoutes } from '../../stores';
+import { isFilmOpen, openFilm } from '../../stores';
 import { Button } from '../../widgets';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import { SayButton } from './SayButton';
@@ -18,7 +18,7 @@ interface FilmButtonProps {
 export function FilmButton({ place, step, tone }: FilmButtonProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { pathname } = useLocation();
+  const location = useLocation();
   const [isAsking, setAsking] = useState(false);
   return (
     <>
@@ -31,7 +31,7 @@ export function FilmButton({ place, step, tone }: FilmButtonProps) {
           {t('pipeline.renderFilm')}
         </Button>
       )}
-      {step === 'film' && pathname !== projectRoutes.preview(place.projectId) && (
+      {step === 'film' && !isFilmOpen(place, location) && (
         <Button tone={tone} onClick={() => openFilm(place, navigate)}>
           {t('sidebar.preview')}
         </Button>

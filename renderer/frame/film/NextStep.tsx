@@ -29,7 +29,7 @@ export function NextStep({ place }: { place: Place }) {
   const { step } = film;
   const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
   const hasPlan = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
-  const isBrokenOff = useChatSessionStore(selectIsBrokenOff);
+  const isBrokenOff = useChatSessionStore((chat) => selectIsBrokenOff(chat, place));
   const isPlanBehind = usePlanFilesBehind(place).length > 0 && step !== 'rendering';
   const runs = useRunsOf(place.projectId);
   const paused = runs.find(({ status, plan }) => status === 'suspended' && belongsTo(place, plan));

@@ -47,6 +47,14 @@ test.each<[string, FilmStep, string]>([
   expect(shown.container.textContent).toContain(text);
 });
 
+test('the film of an episode is not offered beside itself', async () => {
+  lay('film');
+  const episode: Place = { scope: 'episode', projectId: 'p', episodeId: 'ep-001' };
+  shown = await renderForTest(<NextStep place={episode} />, '/project/p/episodes/ep-001/canvas');
+  await shown.click(shown.button('Preview'));
+  expect(shown.container.textContent).toMatch(/^The film is ready(?!Preview)/);
+});
+
 /** Tells of a finished canvas. */
 function reply(timestamp: string, episodeId?: string) {
   const canvas = { agentId: 'assetGraphBuilder', status: 'complete', stepIndex: 5, episodeId };

@@ -1,6 +1,6 @@
 import { ChevronUp, Square } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { belongsTo, type ProjectRecord } from '../../../common/project';
+import { belongsTo, episodeOf, type ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   isPipelineActive,
@@ -18,6 +18,7 @@ import {
 } from '../../stores';
 import { Button } from '../../widgets';
 import { labelKeyOfAgent, labelKeyOfStep } from '../agentNames';
+import { FilmNews } from '../film/FilmNews';
 import { NextStep } from '../film/NextStep';
 import { StatusDot } from '../StatusDot';
 import { PipelineBarExpanded } from './PipelineBarExpanded';
@@ -40,6 +41,7 @@ export function PipelineBar() {
       bar.current?.querySelector<HTMLElement>('button[aria-expanded]')?.focus({ preventScroll: true });
     }
   }, [isExpanded]);
+  const episode = episodeOf(usePlace());
   if (!project) return null;
   return (
     <section
@@ -49,6 +51,7 @@ export function PipelineBar() {
       data-highlight={isPointedAt || undefined}
     >
       <Pipeline key={project.id} project={project} isExpanded={isExpanded} />
+      <FilmNews key={`${project.id}/${episode}`} />
     </section>
   );
 }
@@ -91,7 +94,8 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const project = useProjectStore((state) => state.activeProject);
   const place = usePlace();
   const episode = useEpisodeTitle(place);
-  const isAsked = useChatSessionStore((chat) => chat.interactionGate.active);
+  const isTalkHere = useIsTalkHere();
+  const isAsked = useChatSessionStore((chat) => chat.interactionGate.active) && isTalkHere;
   const isWorking = isRunning || agents.length > 0;
   // What was stopped, and asks nothing, waits for a press.
   const isAtRest = !isPipelineActive(pipeline) || pipeline.status === 'paused';
@@ -132,16 +136,31 @@ export function StopButton() {
   // After a restart a run may wait for the user without anything being at work.
   const isBusy = useChatSessionStore((chat) => chat.interactionGate.active || selectIsChatBusy(chat));
   const isElsewhere = useIsElsewhere();
+  const isTalkHere = useIsTalkHere();
   if (!isBusy || isElsewhere) return null;
+
+  function stop(): void {
+    const { projectId, stopOrchestratorStream } = useChatSessionStore.getState();
+    if (isTalkHere) stopOrchestratorStream();
+    else if (projectId) void usePipelineStore.getState().pausePipeline(projectId);
+  }
+
   return (
-    <Button onClick={() => useChatSessionStore.getState().stopOrchestratorStream()}>
+    <Button onClick={stop}>
       <Square size={12} />
       {t('common.stop')}
     </Button>
   );
 }
 
-/** Whether nothing goes on but runs for other episodes, which "stop" leaves alone. */
+/** Whether what the orchestrator does, or asks, is about the open episode. */
+function useIsTalkHere(): boolean {
+  const place = usePlace();
+  const episodeId = useChatSessionStore((chat) => chat.workedEpisodeId);
+  return place !== undefined && belongsTo(place, { projectId: place.projectId, episodeId });
+}
+
+/** Whether nothing goes on but work for other episodes, which "stop" leaves alone. */
 function useIsElsewhere(): boolean {
   const place = usePlace();
   const isTalking = useChatSessionStore(
@@ -151,9 +170,8 @@ function useIsElsewhere(): boolean {
       chat.isReattachingOrchestrator ||
       chat.streamingStageIds.includes(ORCHESTRATOR_STAGE_ID),
   );
-  const areRunsElsewhere = useWorkflowRunStore(({ runs }) => {
-    const running = runs.filter(({ status }) => status === 'running');
-    return running.length > 0 && !running.some(({ plan }) => place && belongsTo(place, plan));
-  });
-  return areRunsElsewhere && !isTalking;
+  const isTalkHere = useIsTalkHere();
+  const running = useWorkflowRunStore(({ runs }) => runs).filter(({ status }) => status === 'running');
+  if (running.some(({ plan }) => place && belongsTo(place, plan))) return false;
+  return isTalking ? !isTalkHere : running.length > 0;
 }

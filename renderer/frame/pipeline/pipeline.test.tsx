@@ -99,6 +99,26 @@ test('in a series the cards stand for the open episode', async () => {
   expect(finished()).toBe(0);
 });
 
+test('the bar says that the agents wait, and stops them, only where they work', async () => {
+  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id }));
+  const series = { ...project, seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' } as ProjectRecord;
+  const summary = () => document.querySelector('.pipeline-bar__summary')?.textContent;
+  await act(async () => {
+    useProjectStore.setState({ activeProject: series });
+    const interactionGate = { active: true, kind: 'stage_approval' as const };
+    useChatSessionStore.setState({ interactionGate, workedEpisodeId: 'ep-001' });
+  });
+  expect(summary()).not.toMatch(/Paused|Stop/);
+  await act(async () =>
+    useProjectStore.setState({ activeProject: { ...series, activeEpisodeId: 'ep-001' } }),
+  );
+  expect(summary()).toMatch(/Paused.*Stop/);
+  useChatSessionStore.setState({
+    interactionGate: { active: false, kind: null },
+    workedEpisodeId: undefined,
+  });
+});
+
 test('a document that is missing is begun, with the header of a stage', async () => {
   const [research] = document.querySelectorAll<HTMLElement>(
     '.stage-card:nth-of-type(3) .stage-card__actions button',

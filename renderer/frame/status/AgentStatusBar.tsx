@@ -1,4 +1,4 @@
-import type { AgentCompletion } from '../../../common/chat';
+import { type AgentCompletion, explainModelError } from '../../../common/chat';
 import { useTranslation } from '../../language';
 import { useAgentStatus, useAgentStatusStore } from '../../stores';
 import { labelKeyOfAgent } from '../agentNames';
@@ -26,7 +26,7 @@ export function AgentStatusBar() {
         >
           {t(ENDS[completion.status], {
             agent: t(labelKeyOfAgent(completion.agentId)),
-            reason: completion.message,
+            reason: explainModelError(completion.message, t),
           })}
         </li>
       ))}

@@ -7,7 +7,7 @@ import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { useMediaTaskStore, useProjectStore } from '../../stores';
+import { useAgentStatusStore, useMediaTaskStore, useProjectStore } from '../../stores';
 import { StatusBar } from './StatusBar';
 
 const START = Date.parse('2026-01-01T12:00:00');
@@ -95,4 +95,13 @@ test('two quick clicks on the version ask once, and open what was found', async 
   });
   expect(bridge.asked.filter(([channel]) => channel === 'updater:version-check')).toHaveLength(1);
   expect(useProjectStore.getState()).toMatchObject({ showUpdateDialog: true, latestVersion: '0.13.0' });
+});
+
+test('why an agent failed is said in the words of the user', async () => {
+  setUiLanguage('zh');
+  const message = 'Model gateway sent an unreadable answer';
+  const failed = { agentId: 'supervisor', status: 'error', message, timestamp: '' } as const;
+  await act(async () => useAgentStatusStore.setState({ recentCompletions: [failed] }));
+  expect(text()).toContain('服务的回答无法识别');
+  expect(text()).not.toContain(message);
 });

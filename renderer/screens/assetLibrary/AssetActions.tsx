@@ -1,5 +1,5 @@
 import { Captions, Eye, Trash2 } from 'lucide-react';
-import type { ProjectAsset } from '../../../common/assets';
+import { assetTitle, type ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
 import { IconButton, Spinner } from '../../widgets';
 import { useSubtitleRuns } from './useSubtitleRuns';
@@ -15,7 +15,8 @@ interface AssetActionsProps {
 /** What can be done with a file of the library. */
 export function AssetActions({ asset, onPreview, onExtractSubtitles, onDelete }: AssetActionsProps) {
   const { t } = useTranslation();
-  const { name, type, path } = asset;
+  const { type, path } = asset;
+  const name = assetTitle(asset);
   const isListening = useSubtitleRuns(({ running }) => running.includes(path));
   return (
     <>

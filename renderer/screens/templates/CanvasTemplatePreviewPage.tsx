@@ -10,6 +10,7 @@ import {
   Dialog,
   IconButton,
   joinClassNames,
+  PAGE_TITLE_ID,
   PublishedMedia,
   Spinner,
   useEscape,
@@ -162,7 +163,9 @@ function Author({ summary }: { summary: CanvasTemplateSummary }) {
   return (
     <div className="canvas-template-preview__who">
       <AuthorInitial name={authorDisplayName} />
-      <h1 className="tl-one-line">《{title}》</h1>
+      <h1 id={PAGE_TITLE_ID} className="tl-one-line">
+        《{title}》
+      </h1>
       <p className="tl-one-line">
         {authorDisplayName || t('canvasTemplateMarket.anonymousAuthor')}
         {submittedAt && (

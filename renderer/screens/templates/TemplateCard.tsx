@@ -12,8 +12,6 @@ interface TemplateCardProps {
   onClick: () => void;
 }
 
-const renewCovers = () => void useMarketTemplates.getState().renewCovers();
-
 /** A template of the market. Its film plays under the pointer, and begins anew each time. */
 export function TemplateCard({ item, width, onClick }: TemplateCardProps) {
   const { t } = useTranslation();
@@ -21,6 +19,7 @@ export function TemplateCard({ item, width, onClick }: TemplateCardProps) {
   const [isPlaying, setPlaying] = useState(false);
   const author = item.authorDisplayName;
   const hasFilm = item.coverMediaType === 'video' && item.coverUrl !== '';
+  const renewCover = () => void useMarketTemplates.getState().renewCovers(item.id);
 
   function leave() {
     setPointedAt(false);
@@ -53,11 +52,11 @@ export function TemplateCard({ item, width, onClick }: TemplateCardProps) {
                 loop
                 muted
                 onReady={() => setPlaying(true)}
-                onError={renewCovers}
+                onError={renewCover}
               />
             </div>
           )}
-          <TemplateCover item={item} width={width} onEnded={renewCovers} />
+          <TemplateCover item={item} width={width} onEnded={renewCover} />
         </>
       }
       star={item.isFeatured && t('canvasTemplateMarket.featured')}

@@ -10,13 +10,12 @@ import { TemplateCover } from './TemplateCover';
 const HEIGHT = 64;
 const TURN = 280;
 const coverOf = ({ coverThumbnailUrl }: CanvasTemplateSummary) => coverThumbnailUrl;
-const renewCovers = () => void useTemplateStrip.getState().renewCovers();
 
 /** Other templates, each in its own shape, to move on to. */
 export function TemplateStrip({ shareId }: { shareId?: string }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { pages, error, list } = useTemplateStrip();
+  const { pages, error, list, renewCovers } = useTemplateStrip();
   const { shapes, isMeasuring } = usePictureShapes(pages, coverOf);
   const templates = pages.flat();
   const strip = useRef<HTMLDivElement>(null);
@@ -63,7 +62,7 @@ export function TemplateStrip({ shareId }: { shareId?: string }) {
               style={{ aspectRatio: ratio }}
               onClick={() => !isShown && navigate(`/canvas-templates/${item.id}`, { replace: true })}
             >
-              <TemplateCover item={item} width={HEIGHT * ratio} onEnded={renewCovers} />
+              <TemplateCover item={item} width={HEIGHT * ratio} onEnded={() => void renewCovers(item.id)} />
             </button>
           );
         })}

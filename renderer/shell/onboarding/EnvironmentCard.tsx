@@ -38,11 +38,10 @@ export function EnvironmentCard(props: EnvironmentCardProps) {
     <li ref={ref} className="dependency-card" aria-label={name}>
       <span className={`dependency-card__sign dependency-card__sign--${sign}`}>{SIGNS[sign]}</span>
       <div>
-        <p className="dependency-card__line">
+        {/* A change is told together with the name of what has changed. */}
+        <p className="dependency-card__line" role="status">
           <b>{name}</b>
-          <span className="dependency-card__state" role="status">
-            {state}
-          </span>
+          <span className="dependency-card__state">{state}</span>
         </p>
         {work && <ProgressBar {...work} />}
         {hint && !question && <p className="dependency-card__hint">{hint}</p>}

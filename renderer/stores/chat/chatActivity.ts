@@ -1,4 +1,5 @@
 import { type ChatMessage, isFinishedCanvas, parsePhaseMilestone } from '../../../common/chat';
+import { belongsTo, type PlaceFields } from '../../../common/project';
 
 /** The stage under which the orchestrator's own chat runs. */
 export const ORCHESTRATOR_STAGE_ID = 'topic';
@@ -69,10 +70,11 @@ function hasCanvas({ parts = [] }: ChatMessage, episodeId: string): boolean {
   });
 }
 
-/** Whether the last reply was broken off before it was done. */
-export function selectIsBrokenOff(chat: ChatActivity): boolean {
+/** Whether the last reply was broken off before it was done, and was about this place. */
+export function selectIsBrokenOff(chat: ChatActivity, place: PlaceFields): boolean {
   const last = chat.orchestratorMessages.at(-1);
-  return last?.role === 'assistant' && last.isInterrupted === true;
+  const isHere = belongsTo(place, { projectId: place.projectId, episodeId: last?.episodeId });
+  return last?.role === 'assistant' && last.isInterrupted === true && isHere;
 }
 
 export function selectActiveSubAgentMessages(chat: ChatActivity): ChatMessage[] {

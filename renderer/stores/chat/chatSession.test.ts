@@ -111,6 +111,24 @@ test('a turn with a document to approve: the talk stands still meanwhile, and no
   expect(usePipelineStore.getState().isRunning).toBe(false);
 });
 
+test('the stage bar tells nothing of a turn for another episode than the open one', async () => {
+  const episodes = [{ id: 'ep-001' }, { id: 'ep-002' }] as ProjectRecord['episodes'];
+  useProjectStore.setState({
+    activeProject: project('p', { seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' }),
+  });
+  const idle = usePipelineStore.getState().pipelineStatus;
+  await chat().initForProject('p');
+  const run = readRecordedRun('delegated-stage', await say('写一份调研'));
+  const episodeId = 'ep-001';
+  const events = run.events.map((event) => {
+    const { state, ...payload } = event.payload as { state?: object };
+    return { ...event, payload: { ...payload, episodeId, ...(state && { state: { ...state, episodeId } }) } };
+  });
+  playRun({ ...run, events }, bridge)();
+  expect(chat()).toMatchObject({ interactionGate: { active: true }, workedEpisodeId: episodeId });
+  expect(usePipelineStore.getState().pipelineStatus).toEqual(idle);
+});
+
 test('what the user says is the answer to a question about the choices', async () => {
   await chat().initForProject('p');
   bridge.answer({ 'chat:supervisorSuspendResponse': accepted });
@@ -472,7 +490,7 @@ test('each project keeps what stands in its composer', async () => {
   expect(chat()).toMatchObject({ draftInput: 'half a thought', answerDraft: { text: 'half an answer' } });
 });
 
-test('in a series a reply becomes a document of the episode at work', async () => {
+test('in a series a reply becomes a document of its episode, or of that at work', async () => {
   const place = { projectId: 'p', episodeId: 'ep-002' };
   const episodes = [{ id: 'ep-001' }, { id: 'ep-002' }] as ProjectRecord['episodes'];
   const series = project('p', { seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' });
@@ -485,4 +503,7 @@ test('in a series a reply becomes a document of the episode at work', async () =
   expect(await chat().saveStageFromMessage({ ...message('a', '# Fog', 1), stage: 'script' })).toBeNull();
   const asked = bridge.asked.filter(([channel]) => channel.startsWith('pipeline:'));
   expect(asked.map(([, ask]) => ask)).toMatchObject([place, place]);
+  const ofFirst = { ...message('b', '# Rain', 2), stage: 'script', episodeId: 'ep-001' };
+  expect(await chat().saveStageFromMessage(ofFirst)).toBeNull();
+  expect(bridge.asked.at(-1)?.[1]).toMatchObject({ episodeId: 'ep-001' });
 });

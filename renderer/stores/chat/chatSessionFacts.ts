@@ -53,6 +53,8 @@ export interface ChatSessionFacts extends ChatActivity<ToolApprovalRequest>, Com
 
   /** The run whose reply streams into the message `streamingMessageId`. Both are set, or neither. */
   activeOrchestratorStreamId: string | null;
+  /** The episode that the orchestrator works on, or asks about. Missing for the series as a whole. */
+  workedEpisodeId?: string;
 
   // The questions that wait, besides `pendingApprovals`.
   pendingSupervisorSuspend: SupervisorSuspendRequest | null;
@@ -85,6 +87,7 @@ export const NO_CHAT_SESSION: ChatSessionFacts = {
   isReattachingOrchestrator: false,
   reattachPhase: null,
   activeOrchestratorStreamId: null,
+  workedEpisodeId: undefined,
   streamingMessageId: null,
   pendingApprovals: {},
   pendingSupervisorSuspend: null,

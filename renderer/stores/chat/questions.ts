@@ -4,6 +4,7 @@ import { messageOf } from '../../../common/errors';
 import { findStageByStageId } from '../../../common/pipeline';
 import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import {
   type ChatSessionFacts,
@@ -107,9 +108,20 @@ export function createQuestions(
     } else {
       // The agent who has written it stands beside the question, also for who comes back to it.
       set({ pendingStageApproval: payload, activeSubAgentStageId: payload.stageId });
-      usePipelineStore.getState().updateWorkflowStepStatus(payload.stepId, 'awaiting_approval');
+      showStep(payload, 'awaiting_approval');
     }
     openGate();
+  }
+
+  /** In the stage bar, which is that of the open episode. */
+  function showStep(
+    { projectId, stepId }: { projectId: string; stepId: string },
+    status: 'awaiting_approval' | 'done',
+    episodeId = get().workedEpisodeId,
+  ): void {
+    if (isOnScreen({ projectId, episodeId })) {
+      usePipelineStore.getState().updateWorkflowStepStatus(stepId, status);
+    }
   }
 
   /** Takes away this question alone: another may have come since. */
@@ -203,6 +215,7 @@ export function createQuestions(
     feedback?: string,
   ): Promise<void> {
     const { projectId, streamId, runId, stageId, stepId } = payload;
+    const { workedEpisodeId: episodeId } = get();
     const isTaken = await answer({ kind: 'stage', payload }, () =>
       appBridge.chat.respondToStageApproval({
         projectId,
@@ -214,7 +227,7 @@ export function createQuestions(
       }),
     );
     if (isTaken && action === 'approve' && get().projectId === projectId) {
-      usePipelineStore.getState().updateWorkflowStepStatus(stepId, 'done');
+      showStep({ projectId, stepId }, 'done', episodeId);
     }
   }
 

@@ -30,6 +30,8 @@ import { changeMessage, newReply } from './foldStream';
 import { agentReplyOf, createLiveReplies } from './liveReplies';
 import { createQuestions } from './questions';
 
+type DelegationPayload = NonNullable<EventPayload<'chat:supervisorStream'>['delegationPayload']>;
+
 const CONNECTING_MS = 900;
 const REATTACH_SHOWN_MS = 7000;
 
@@ -164,6 +166,7 @@ export function createSession(access: ChatStoreAccess) {
   function hearRunState(state: ProjectRunState): void {
     if (state.queueLength !== (runState?.queueLength ?? 0)) readQueued();
     runState = state;
+    set({ workedEpisodeId: state.episodeId });
     const { activeStreamId, activeAssistantMessageId, phase } = state;
     questions.followRunState(state);
     const { isSendingOrchestrator, activeOrchestratorStreamId } = get();
@@ -201,6 +204,7 @@ export function createSession(access: ChatStoreAccess) {
     if (!sync) return;
     for (const message of sync.agentReplies ?? []) takeUpAgentReply(message, message.stage ?? 'topic');
     runState = sync.state;
+    set({ workedEpisodeId: sync.state.episodeId });
     questions.followRunState(sync.state);
     if (sync.pendingGate) {
       questions.show(sync.pendingGate);
@@ -257,10 +261,8 @@ export function createSession(access: ChatStoreAccess) {
     const stage = findStageByAgentId(agentId, kind);
     if (!stage) return;
     const { stageId, stepId } = stage;
-    const { pipelineStatus, setWorkflowRunning, updateWorkflowStepStatus } = usePipelineStore.getState();
+    if (isOnScreen(event)) showStep(stepId, delegation, kind);
     if (delegation.status === 'start') {
-      if (!isPipelineActive(pipelineStatus)) setWorkflowRunning(agentSteps(kind));
-      updateWorkflowStepStatus(stepId, 'running');
       set((chat) => ({
         ...withStreamingStage(chat, stageId, true),
         activeSubAgentStageId: stageId,
@@ -268,15 +270,22 @@ export function createSession(access: ChatStoreAccess) {
       }));
       return;
     }
-    const { activeProject } = useProjectStore.getState();
-    // What the user has stopped has not failed.
-    if (delegation.outcome === 'failed' && stopped) updateWorkflowStepStatus(stepId, 'pending');
-    else if (delegation.outcome === 'failed') updateWorkflowStepStatus(stepId, 'error', delegation.result);
-    // Without automatic approval the user decides whether the step is done.
-    else if (activeProject?.autoApprove) updateWorkflowStepStatus(stepId, 'done');
     set((chat) => withStreamingStage(chat, stageId, false));
     void merge(stageId);
     void merge('topic');
+  }
+
+  function showStep(stepId: string, delegation: DelegationPayload, kind: string | undefined): void {
+    const { pipelineStatus, setWorkflowRunning, updateWorkflowStepStatus } = usePipelineStore.getState();
+    if (delegation.status === 'start') {
+      if (!isPipelineActive(pipelineStatus)) setWorkflowRunning(agentSteps(kind));
+      updateWorkflowStepStatus(stepId, 'running');
+    }
+    // What the user has stopped has not failed.
+    else if (delegation.outcome === 'failed' && stopped) updateWorkflowStepStatus(stepId, 'pending');
+    else if (delegation.outcome === 'failed') updateWorkflowStepStatus(stepId, 'error', delegation.result);
+    // Without automatic approval the user decides whether the step is done.
+    else if (useProjectStore.getState().activeProject?.autoApprove) updateWorkflowStepStatus(stepId, 'done');
   }
 
   /** Replies of workflows that stream since before this window looked. */

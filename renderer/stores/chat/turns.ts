@@ -4,6 +4,7 @@ import { episodeOf, placeAtWork, placeFields } from '../../../common/project';
 import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { tellUnsavedTexts } from '../documents/tellUnsavedTexts';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveProjectChatModel } from '../settings/modelChoice';
 import { buildAttachmentBlock, stripAttachmentBlock } from './attachmentBlock';
@@ -206,7 +207,7 @@ export function createTurns(
 
     stopOrchestratorStream() {
       const { projectId, activeOrchestratorStreamId, streamingMessageId, orchestratorMessages } = get();
-      const { pendingSupervisorSuspend, pendingStageApproval, pendingApprovals } = get();
+      const { pendingSupervisorSuspend, pendingStageApproval, pendingApprovals, workedEpisodeId } = get();
       // After a restart a question waits without a stream.
       const question = pendingSupervisorSuspend ?? pendingStageApproval ?? pendingApprovals.topic;
       const streamId = activeOrchestratorStreamId ?? question?.streamId;
@@ -223,7 +224,10 @@ export function createTurns(
         ),
       }));
       if (!projectId) return;
-      void usePipelineStore.getState().pausePipeline(projectId);
+      // What is made for another episode than the reply's goes on.
+      if (isOnScreen({ projectId, episodeId: workedEpisodeId })) {
+        void usePipelineStore.getState().pausePipeline(projectId);
+      }
       if (!streamId) return;
       appBridge.chat
         .abortStream({ projectId, streamId })

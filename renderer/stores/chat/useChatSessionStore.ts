@@ -76,7 +76,7 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
       if (!text) return 'No assistant content to write';
       try {
         const content = cleanStageOutput(text);
-        const place = { projectId, episodeId: episodeOf(placeOnScreen()) };
+        const place = { projectId, episodeId: message.episodeId ?? episodeOf(placeOnScreen()) };
         const request = { ...place, stageId, content, source: 'manual-approved' };
         const answer = await appBridge.pipeline.saveStageDocument({ ...request, ...(mode && { mode }) });
         if (!answer.success) return answer.error || `Failed to write ${stageId}.md`;

@@ -71,18 +71,18 @@ export const usePipelineStore = create<Pipeline>()(
         states: WorkflowRunStatus[],
         showAfter: (run: WorkflowRunSummary | undefined) => void,
       ): Promise<PipelineStatus> {
+        // That of the press: another one may be open by the answer.
+        const place = placeOnScreen();
         try {
           const { runs } = await appBridge.workflow.getRuns(projectId);
-          const place = placeOnScreen();
           // Another episode's goes on.
           const run = runs.find(
             ({ status, plan }) =>
               states.includes(status) && (place?.projectId !== projectId || belongsTo(place, plan)),
           );
           if (run) await send(command, run.id);
-          const { activeProject } = useProjectStore.getState();
-          // Another project that was opened meanwhile shows its own progress.
-          if (!activeProject || activeProject.id === projectId) showAfter(run);
+          // What was opened meanwhile shows its own progress.
+          if (placeOnScreen() === place) showAfter(run);
         } catch (error) {
           console.error(`[usePipelineStore] Could not ${command} the workflow:`, error);
         }

@@ -1,4 +1,4 @@
-import type { NavigateFunction } from 'react-router';
+import type { Location, NavigateFunction } from 'react-router';
 import { type PlaceFields, type ProjectRecord, placeAtWork } from '../../../common/project';
 
 /** The paths of a project's pages. */
@@ -67,4 +67,13 @@ export function openCanvas(place: PlaceFields, navigate: NavigateFunction): void
 export function openFilm(place: PlaceFields, navigate: NavigateFunction): void {
   if (place.episodeId) void navigate(canvasRoute(place), { state: { tab: 'preview' } });
   else void navigate(projectRoutes.preview(place.projectId));
+}
+
+/** Whether the page at this location shows it. */
+export function isFilmOpen(
+  place: PlaceFields,
+  { pathname, state }: Pick<Location, 'pathname' | 'state'>,
+): boolean {
+  if (pathname === projectRoutes.preview(place.projectId)) return true;
+  return place.episodeId !== undefined && pathname === canvasRoute(place) && state?.tab === 'preview';
 }

@@ -93,6 +93,7 @@ test.each([
   ['someOtherCode', 'someOtherCode'],
   ['Unsupported reference audio format', 'Unsupported audio format'],
   ['Import failed', 'Import failed'],
+  ['Failed to fetch preview: 500', 'The file cannot be downloaded at the moment, try again later (HTTP 500)'],
   ['', 'Failed to add episode'],
 ])('the refusal %j is told as %j', (reason, sentence) => {
   expect(explainRefusal(new Error(reason), 'series.errors.addEpisodeFailed')).toBe(sentence);

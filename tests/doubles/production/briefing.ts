@@ -7,7 +7,7 @@ import { type Talk, use } from './Talk';
 /** The whole briefing: whoever gets it has not read the conversation. */
 export function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full', change?: string): ChatReply {
   const project = projectOf(talk);
-  const folder = folderOf(project);
+  const folder = folderOf(talk);
   const { size } = resolveVideoSize('720p', resolveProjectAspectRatio(project));
   const topic = String(project.topic ?? '');
   const lines = [
@@ -40,8 +40,10 @@ export function projectOf(talk: Talk): Record<string, unknown> {
   return isPlainObject(project) ? project : {};
 }
 
-export function folderOf({ seriesMode, activeEpisodeId }: Record<string, unknown>): string {
-  return seriesMode === 'multi' && activeEpisodeId ? `episodes/${activeEpisodeId}/` : '';
+/** Of the episode that the program names; the one in the project's record is what the user looks at. */
+export function folderOf({ state }: Talk): string {
+  const [, episodeId] = /^episodeId: (ep-\d+)/m.exec(state) ?? [];
+  return episodeId ? `episodes/${episodeId}/` : '';
 }
 
 /** For a drama that is made from a novel or a screenplay, whose adaptation the researcher proposes. */

@@ -69,7 +69,7 @@ export function direct(talk: Talk): ChatReply {
     if (owner) return delegate(talk, owner, 'incremental');
     return delegate(talk, OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
   }
-  const missing = /缺少文件: ([\w.-]+)/.exec(talk.state)?.[1];
+  const missing = /缺少文件: (?:[\w-]+\/)*([\w.-]+)/.exec(talk.state)?.[1];
   const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);
   if (!next && /规划链已完成/.test(talk.state)) return summarize(talk);
   return delegate(talk, next ?? 'researcher');
@@ -81,7 +81,7 @@ const isPlanStep = (name: string) => PLAN_PRIMITIVES.some((key) => name === `age
 function tellOf(talk: Talk): ChatReply {
   if (!talk.read('project.json')) return readFiles('project.json');
   const file = FILES[OWNERS.find(([word]) => word.test(talk.wish))![1]];
-  const path = file === 'research.md' ? file : `${folderOf(projectOf(talk))}${file}`;
+  const path = file === 'research.md' ? file : `${folderOf(talk)}${file}`;
   if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
   const [said] = talk.read(path).match(/^[^#\s|>-].+$/m) ?? [];
   if (!said) return say(talk.inWords(`${file} 还没有写。`, `${file} is not written yet.`));
@@ -154,7 +154,7 @@ function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatR
 /** Tells the user what has been planned, and asks what only the user can decide. */
 function summarize(talk: Talk): ChatReply {
   if (!talk.read('project.json')) return readFiles('project.json');
-  const path = `${folderOf(projectOf(talk))}canvas.json`;
+  const path = `${folderOf(talk)}canvas.json`;
   if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
   if (!talk.read(path)) {
     return say(
@@ -204,13 +204,14 @@ ${counts.join('\n')}
 /** The cut needs its media: what is missing is told first. */
 function edit(talk: Talk): ChatReply {
   const project = projectOf(talk);
-  const path = `${folderOf(project)}canvas.json`;
+  const path = `${folderOf(talk)}canvas.json`;
   const done = talk.last('agent-videoEditor');
   if (done) {
     const text = String(done.answer.text ?? '');
-    if (text && !/缺少.*proof/.test(text)) return say(text);
+    const hasWorked = text !== '' && done.answer.success !== false;
+    if (hasWorked && !text.includes('没有改动影片')) return say(text);
     return say(
-      text
+      hasWorked
         ? talk.inWords(
             '影片没有变化：画布上没有新的内容。',
             'The film stays as it is: the canvas holds nothing new.',
@@ -240,9 +241,10 @@ function edit(talk: Talk): ChatReply {
       ),
     );
   }
-  const episode = folderOf(project) && `\nepisodeId: ${project.activeEpisodeId}`;
+  const folder = folderOf(talk);
+  const episode = folder && `\nepisodeId: ${folder.split('/')[1]}`;
   return use('agent-videoEditor', {
-    prompt: `projectId: ${project.id}${episode}\n工作目录：${folderOf(project) || '项目根目录'}\n用户的原话：${talk.wish}\n素材已就绪，请按画布组装 index.html。`,
+    prompt: `projectId: ${project.id}${episode}\n工作目录：${folder || '项目根目录'}\n用户的原话：${talk.wish}\n素材已就绪，请按画布组装 index.html。`,
   });
 }
 

@@ -60,8 +60,8 @@ export interface BegunDelegation {
   /** The canvas when its agent began, and what the user had changed on it. */
   canvas?: { nodes: unknown[]; userWords: WordChange[] };
   /**
-   * Of an editor: remembers that the cut holds what the canvas held when he began; answers the media that an unchanged
-   * page still lacks.
+   * Of an editor: remembers that the cut holds what the canvas held when he began; answers what an unchanged
+   * page has not followed.
    */
   keepCut?(): Promise<string[]>;
   /** Of an editor: the film's page when he began. */

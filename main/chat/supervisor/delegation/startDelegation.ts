@@ -11,6 +11,7 @@ import {
 import type { DelegationHooks } from '../../../../platform/agents';
 import { listUserWords } from '../../../canvas';
 import { beginCut } from '../../../compositions';
+import { describeEpisode } from '../../../instructions';
 import {
   findPlace,
   readPlanArtifact,
@@ -84,6 +85,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     maxSteps,
     prompt: [
       prompt + (await buildProjectFacts(run)),
+      run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
       film && (await describeMedia(run)),

@@ -67,7 +67,7 @@ export function AnchorCard(props: AnchorCardProps) {
     </div>
   );
   return (
-    <article className={joinClassNames('series-card', !isPlace && 'series-card--face')}>
+    <article className={joinClassNames('series-card', !isPlace && 'series-card--face')} aria-label={name}>
       <div className="series-card__picture">
         {isGenerating ? (
           <Making />

@@ -1,0 +1,15 @@
+import { textOf } from '../../../common/json';
+import { type BackgroundTask, isMediaTaskType } from '../../../common/tasks';
+import { resolveNewApiCredentials } from '../../settings';
+import { taskQueueService } from '../../tasks';
+
+/**
+ * Notes with a waiting order whose gateway knows the model that it names: somebody may sign in or out before its turn.
+ * `requireGatewayOf` reads it.
+ */
+export async function keepModelOf({ id, type, args }: BackgroundTask): Promise<void> {
+  if (!isMediaTaskType(type) || !textOf(args.model)?.trim() || 'modelOf' in args) return;
+  const { accountId = '' } = await resolveNewApiCredentials();
+  const task = taskQueueService.getTaskById(id);
+  if (task) taskQueueService.updateTask(id, { args: { ...task.args, modelOf: accountId } });
+}
