@@ -106,9 +106,25 @@ test('who asks again, or goes on with what was broken off, means its episode, as
   await breakOff('third');
   stop();
   expect(begun).toEqual(['ep-001', 'ep-001', 'ep-001']);
+  // The project's record, which the model may read, names the other one.
+  expect(JSON.stringify(studio.told('orchestrator').at(-1))).toContain('episodeId: ep-001');
 
   await makeProject({ id: projectId, activeEpisodeId: 'ep-002', episodes: episodes?.slice(1) });
   const before = await studio.chat.sessions.getHistory(projectId, 'topic');
   await expect(say('gone', '继续', { episodeId: 'ep-002' })).rejects.toThrow('那一集已经不在了');
   expect(await studio.chat.sessions.getHistory(projectId, 'topic')).toEqual(before);
+});
+
+test('who goes on with the plan of a whole series does not begin with the open episode', async () => {
+  const projectId = await studio.project({ projectType: 'short-drama', activeEpisodeId: 'ep-001' }, 2);
+  for (const [name, message] of Object.entries({ plan: '策划全剧', more: '继续', last: '继续' })) {
+    const asks = { name: TOOL_IDS.confirmCreativeChoices, arguments: { message: 'Which?' } };
+    studio.script({ toolCalls: [asks] });
+    const request = { projectId, stageId: 'topic', message, ...ids(`series-${name}`) };
+    await dataOf(ask('chat:enqueueOrchestratorRun', { ...request, episodeId: 'ep-001' }));
+    await studio.question(projectId);
+    expect(studio.runs.getState(projectId)).not.toHaveProperty('episodeId', 'ep-001');
+    await dataOf(ask('chat:abortStream', { projectId, streamId: request.streamId }));
+    await studio.finish(projectId);
+  }
 });

@@ -8,9 +8,9 @@ import type {
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
 import { findStageByStageId, parseStageDocument, stageDocumentFileName } from '../../../common/pipeline';
-import { placeAtWork } from '../../../common/project';
+import { episodeOf, placeAtWork, placeNamed } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes, useChatSessionStore, useProjectStore } from '../../stores';
+import { projectRoutes, useChatSessionStore, useEpisodeTitle, usePlace, useProjectStore } from '../../stores';
 import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
 import { openResultFile } from '../parts/FileActions';
@@ -75,16 +75,28 @@ interface SummaryProps {
 
 function Summary({ Icon, children, action }: SummaryProps) {
   const { t } = useTranslation();
+  const elsewhere = useOtherEpisode();
   return (
     <p className="interaction-bar__summary">
       <span className="interaction-bar__hint">
         <Icon size={16} aria-hidden />
         {t('chat.interactionGate.waitingHint')}
       </span>
-      <span className="tl-one-line">{children}</span>
+      <span className="tl-one-line">
+        {elsewhere && `${elsewhere} · `}
+        {children}
+      </span>
       {action}
     </p>
   );
+}
+
+/** What the episode is called that the question is about, while another one is open. */
+function useOtherEpisode(): string | undefined {
+  const open = usePlace();
+  const episodeId = useChatSessionStore((chat) => chat.workedEpisodeId);
+  const isElsewhere = open && episodeId && episodeId !== episodeOf(open);
+  return useEpisodeTitle(isElsewhere ? placeNamed({ projectId: open.projectId, episodeId }) : undefined);
 }
 
 function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
