@@ -116,12 +116,15 @@ test('a run has the tools that a server announces at its next step, and 128 at m
 });
 
 const field = (a: object) => ({ type: 'object', properties: { a } });
+const named = { ...field({ $ref: '#/$defs/a~1b~1c' }), $defs: { 'a/b/c': { type: 'string' } } };
 test.each([
   ['no fields', { type: 'object' }, { type: 'object', properties: {} }],
   ['a list of anything', field({ type: 'array' }), field({ type: 'array', items: {} })],
   ['another type', { type: 'string' }, undefined],
   ['a type that does not exist', field({ type: 'any' }), undefined],
   ['a part that is not there', field({ $ref: '#/$defs/b' }), undefined],
+  ['a part whose name cannot be decoded', field({ $ref: '#/$defs/100%' }), undefined],
+  ['a part whose name has slashes', named, named],
 ])('a schema with %s spoils no request', (_, inputSchema, mended) => {
   const tool = { id: 'odd', description: 'Odd', inputSchema, execute: async () => ({}) };
   const { description, parameters } = toWireTool(tool).function;

@@ -468,6 +468,21 @@ async function startOther(otherHome: string, environment: NodeJS.ProcessEnv = {}
   return { other, exit, last: other.windows.create({ width: 300, height: 200 }) };
 }
 
+test('on a Mac the keys that would open windows, tabs and settings of the browser do nothing', async () => {
+  const { other, exit, last } = await startOther(join(home, 'mac-keys'));
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  await last.loadRoute();
+  platform.mockRestore();
+  const { result } = await last.page!.session.send('Runtime.evaluate', {
+    expression: `['n', 't', ',', 'c'].map((key) => document.body.dispatchEvent(
+      new KeyboardEvent('keydown', { key, metaKey: true, bubbles: true, cancelable: true })))`,
+    returnByValue: true,
+  });
+  expect(result.value).toEqual([false, false, false, true]);
+  other.quit();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+});
+
 test('"Quit" in the menu of a Mac ends the program, not the browser alone', async () => {
   const { other, exit, last } = await startOther(join(home, 'mac'));
   await last.loadRoute();

@@ -4,13 +4,22 @@ import { resolveProjectAspectRatio } from '../../../common/visualSpec';
 import { getProjectContextFields, type ProjectContextFields } from '../../instructions';
 import { readProjectIfNotDeleted, readVisualSpec } from '../../projects';
 import { translateMain } from '../../requests';
+import { plansWholeSeries } from '../supervisor/runContext';
+
+interface Words {
+  message?: string;
+  /** See `SupervisorTurn`. */
+  continues?: string;
+}
 
 /** What an agent must know of the project; what the message says itself wins over the record. Throws for a deleted one. */
-export async function readProjectFacts(message: ProjectContextFields & PlaceFields) {
+export async function readProjectFacts(message: ProjectContextFields & PlaceFields & Words) {
   const { projectId } = message;
   const project = await readProjectIfNotDeleted(projectId);
   if (!project) throw new Error(translateMain('chatRuns.projectMissing'));
-  if (message.episodeId && isSeriesWorkspace(project) && !findEpisode(project, message.episodeId))
+  const isGone = isSeriesWorkspace(project) && !findEpisode(project, message.episodeId);
+  // Whoever plans the whole series only had that episode open.
+  if (message.episodeId && isGone && !plansWholeSeries(project, message.continues ?? message.message ?? ''))
     throw new Error(translateMain('chatRuns.episodeMissing'));
   const stored = getProjectContextFields(project);
   const projectType = message.projectType ?? stored.projectType;
@@ -20,7 +29,7 @@ export async function readProjectFacts(message: ProjectContextFields & PlaceFiel
     tvcTone: project.tvcTone,
   };
   return {
-    episodeId: episodeOf(placeAtWork({ ...project, id: projectId }, message.episodeId)),
+    episodeId: episodeOf(placeAtWork({ ...project, id: projectId }, isGone ? undefined : message.episodeId)),
     projectTopic: message.projectTopic || stored.projectTopic || 'Unknown',
     projectType,
     publishPlatform: message.publishPlatform ?? stored.publishPlatform,

@@ -117,10 +117,21 @@ test('who asks again, or goes on with what was broken off, means its episode, as
 
 test('who goes on with the plan of a whole series does not begin with the open episode', async () => {
   const projectId = await studio.project({ projectType: 'short-drama', activeEpisodeId: 'ep-001' }, 2);
-  for (const [name, message] of Object.entries({ plan: '策划全剧', more: '继续', last: '继续' })) {
+  for (const [name, message] of Object.entries({
+    plan: '策划全剧',
+    more: '继续',
+    last: '继续',
+    again: '继续',
+  })) {
     const asks = { name: TOOL_IDS.confirmCreativeChoices, arguments: { message: 'Which?' } };
     studio.script({ toolCalls: [asks] });
     const request = { projectId, stageId: 'topic', message, ...ids(`series-${name}`) };
+    if (name === 'again') {
+      request.userMessageId = ids('series-last').userMessageId;
+      // The episode that was open then is gone, and was not what it was about.
+      const { episodes } = await makeProject({ id: projectId, projectType: 'short-drama' }, 2);
+      await makeProject({ id: projectId, projectType: 'short-drama', episodes: episodes?.slice(1) });
+    }
     await dataOf(ask('chat:enqueueOrchestratorRun', { ...request, episodeId: 'ep-001' }));
     await studio.question(projectId);
     expect(studio.runs.getState(projectId)).not.toHaveProperty('episodeId', 'ep-001');

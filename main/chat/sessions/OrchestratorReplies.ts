@@ -56,9 +56,9 @@ export class OrchestratorReplies {
     continues?: string;
   } {
     const asked = this.sessions.findMessage(userMessageId);
-    if (asked) return presentFields({ episodeId: asked.episodeId });
+    const own = presentFields({ episodeId: asked?.episodeId });
     const goOn = translateMain('chat.interrupted.goOn');
-    if (message.trim() !== goOn) return {};
+    if (message.trim() !== goOn) return own;
     const [question] = this.sessions.database.execute<{ content: string; episode_id: string | null }>({
       sql: `SELECT m.content, m.episode_id FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
             WHERE s.project_id = ? AND s.stage_id = ? AND m.role = 'user' AND TRIM(m.content) <> ?
@@ -68,8 +68,9 @@ export class OrchestratorReplies {
             ORDER BY m.sort_order DESC LIMIT 1`,
       args: [projectId, stageId, goOn],
     }).rows;
-    if (!question) return {};
-    return presentFields({ episodeId: question.episode_id ?? undefined, continues: question.content });
+    if (!question) return own;
+    const episodeId = asked?.episodeId ?? question.episode_id ?? undefined;
+    return presentFields({ episodeId, continues: question.content });
   }
 
   /** The empty reply, which waits for its turn or streams by now. */

@@ -72,8 +72,8 @@ async function resume(
   callbacks: SupervisorRunCallbacks,
 ): Promise<SupervisorStreamResult> {
   const reply = services.chat.sessions.findMessage(assistantMessageId);
-  const { stage, activeSkills } = reply ?? {};
-  const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills };
+  const { stage, activeSkills, episodeId } = reply ?? {};
+  const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills, episodeId };
   const begun = { parts: reply?.parts ?? [], text: reply?.content ?? '' };
   return seeThrough(services, place, begun, callbacks, async () => {
     const agent = services.getOrchestrator();
@@ -119,7 +119,7 @@ async function seeThrough(
   const reply = run?.reply ?? begun;
   if (run) result = settle(run, result, callbacks.signal.reason);
   try {
-    const { episodeId } = run?.delegations ?? {};
+    const { episodeId } = run ? run.delegations : place;
     await storeFinalReply(services.chat, { ...place, episodeId }, reply, result);
     if (run) keepMemoryNotice(services.chat, run);
     return result;

@@ -32,6 +32,8 @@ export interface RunPlace {
   assistantMessageId: string;
   /** Missing for a run that goes on: it knows its own. */
   userMessageId?: string;
+  /** As it is stored with the reply; a run that has begun knows its own. */
+  episodeId?: string;
   stage?: string;
   activeSkills?: string[];
   pipelineKind?: PipelineKind;

@@ -31,7 +31,7 @@ export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | 
 }
 
 /** A short drama is planned as a whole when the user says so, and before its source material is adapted. */
-function plansWholeSeries(project: ProjectRecord | null, message: string): boolean {
+export function plansWholeSeries(project: ProjectRecord | null, message: string): boolean {
   if (project?.projectType !== 'short-drama' || !isSeriesWorkspace(project)) return false;
   const profile = project.shortDramaProfile;
   return isWholeSeriesRequest(message) || Boolean(profile?.sourceMaterial && !hasAdaptationReceipt(profile));

@@ -109,6 +109,18 @@ test('what still waits for its turn goes to no gateway that may take its model f
   await completed(taskQueueService.enqueue('generate-video', taskOf(waiting[0]!).args));
 });
 
+test('what has failed for want of a gateway can be tried again at the first that is set up', async () => {
+  const setOwnKey = (key: string) =>
+    updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, apiKey: key } }));
+  await setOwnKey('');
+  const early = [order('ten'), order('eleven', 'generate-image')];
+  await vi.waitFor(() => expect(early.map((id) => taskOf(id).status)).toEqual(['failed', 'failed']));
+  await setOwnKey(own.key);
+
+  await signIn();
+  await completed(...early.map((id) => taskQueueService.enqueue(taskOf(id).type, taskOf(id).args)));
+});
+
 test('what the own gateway has taken is fetched there with its old key, which then goes', async () => {
   const replaceOwn = (baseUrl: string, apiKey: string) =>
     updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, baseUrl, apiKey } }));

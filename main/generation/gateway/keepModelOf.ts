@@ -9,7 +9,9 @@ import { taskQueueService } from '../../tasks';
  */
 export async function keepModelOf({ id, type, args }: BackgroundTask): Promise<void> {
   if (!isMediaTaskType(type) || !textOf(args.model)?.trim() || 'modelOf' in args) return;
-  const { accountId = '' } = await resolveNewApiCredentials();
+  const { apiKey, accountId = '' } = await resolveNewApiCredentials();
+  // It fails for want of a gateway. Whichever is set up then may take it at the next try.
+  if (!apiKey) return;
   const task = taskQueueService.getTaskById(id);
   if (task) taskQueueService.updateTask(id, { args: { ...task.args, modelOf: accountId } });
 }

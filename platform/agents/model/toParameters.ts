@@ -25,13 +25,18 @@ function isSound(schema: JsonSchema): boolean {
 function refersToItself(schema: JsonSchema): boolean {
   const references = JSON.stringify(schema).matchAll(/"\$ref":"#\/([^"]*)"/g);
   return [...references].every(([, path = '']) => {
-    const steps = path
-      .split('/')
-      .map((step) => decodeURIComponent(step).replace('~1', '/').replace('~0', '~'));
-    return (
-      steps.reduce<unknown>((part, step) => (part as JsonSchema | undefined)?.[step], schema) !== undefined
-    );
+    const find = (part: unknown, step: string) => (part as JsonSchema | undefined)?.[nameIn(step)];
+    return path.split('/').reduce(find, schema) !== undefined;
   });
+}
+
+/** Servers write such names by hand: one that cannot be decoded names nothing. */
+function nameIn(step: string): string {
+  try {
+    return decodeURIComponent(step).replaceAll('~1', '/').replaceAll('~0', '~');
+  } catch {
+    return '';
+  }
 }
 
 function mend(schema: JsonSchema): JsonSchema {
