@@ -14,6 +14,12 @@ export interface GraphEdge {
   sourceHandle?: string;
 }
 
+/** The lists of a canvas as they were stored: nothing is known yet about what they hold. */
+export interface RawGraph {
+  nodes: unknown;
+  edges?: unknown;
+}
+
 export function collectCanvasNodes(nodes: unknown): GraphNode[] {
   if (!Array.isArray(nodes)) return [];
   return nodes.filter(isPlainObject).flatMap(({ id, type, data }) => {
@@ -56,6 +62,25 @@ export function followLinks(
   // The set grows while it is gone through.
   for (const id of reached) for (const next of targets.get(id) ?? []) reached.add(next);
   return reached;
+}
+
+interface RowLink {
+  source: string;
+  target: string;
+  sourceHandle?: string | null;
+}
+
+/** The shot whose row a link leaves; nothing for a link that leaves a whole node. */
+export function shotOfLink({ sourceHandle }: Pick<RowLink, 'sourceHandle'>): string | undefined {
+  return sourceHandle?.startsWith('shot-') ? sourceHandle.slice('shot-'.length) : undefined;
+}
+
+/** Where links lead to from the row of a shot. */
+export function targetsOfShot(edges: readonly RowLink[], storyboardId: string, shotId: string): string[] {
+  const handle = `shot-${shotId}`;
+  return edges.flatMap(({ source, sourceHandle, target }) =>
+    source === storyboardId && sourceHandle === handle ? [target] : [],
+  );
 }
 
 /** The shots of a storyboard node in normal form; entries without an id of their own are skipped. */

@@ -7,6 +7,7 @@ import {
   type GraphNode,
   indexById,
   shotNeedsFirstFrame,
+  targetsOfShot,
 } from './canvasGraph';
 
 /** A shot that starts from a picture and is not yet, or wrongly, led to its video. */
@@ -65,19 +66,16 @@ function findChainFault(
   edges: GraphEdge[],
   byId: Map<string, GraphNode>,
 ): Pick<BrokenShotChain, 'kind' | 'message'> | undefined {
-  const targetsOf = (from: GraphEdge[], type: string) =>
-    from.map(({ target }) => byId.get(target)).filter((node) => node?.type === type) as GraphNode[];
+  const ofType = (ids: string[], type: string) => ids.filter((id) => byId.get(id)?.type === type);
 
-  const leaving = edges.filter(
-    ({ source, sourceHandle }) => source === storyboardId && sourceHandle === `shot-${shotId}`,
-  );
-  if (targetsOf(leaving, 'aiVideo').length > 0) {
+  const first = targetsOfShot(edges, storyboardId, shotId);
+  if (ofType(first, 'aiVideo').length > 0) {
     const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
     return { kind: 'direct', message };
   }
-  const images = targetsOf(leaving, 'aiImage').map(({ id }) => id);
+  const images = ofType(first, 'aiImage');
   if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
-  const fromImages = edges.filter(({ source }) => images.includes(source));
-  if (targetsOf(fromImages, 'aiVideo').length > 0) return undefined;
+  const next = edges.filter(({ source }) => images.includes(source)).map(({ target }) => target);
+  if (ofType(next, 'aiVideo').length > 0) return undefined;
   return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。' };
 }

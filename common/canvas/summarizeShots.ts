@@ -6,6 +6,7 @@ import {
   type GraphNode,
   indexById,
   targetsOf,
+  targetsOfShot,
 } from './canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
 import { findOutdated } from './nodes/madeFrom';
@@ -57,10 +58,7 @@ export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): Shot
   const targets = targetsOf(edges);
   const shots = nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard).map(({ id, description, scene, duration }): ShotSummary => {
-      const isOfShot = ({ source, sourceHandle }: (typeof edges)[number]) =>
-        source === storyboard.id && sourceHandle === `shot-${id}`;
-      const first = edges.filter(isOfShot).map(({ target }) => target);
-      const makes = take(followLinks(first, targets));
+      const makes = take(followLinks(targetsOfShot(edges, storyboard.id, id), targets));
       return { title: description || scene || id, seconds: duration || undefined, makes };
     }),
   );

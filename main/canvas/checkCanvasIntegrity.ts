@@ -4,6 +4,7 @@ import {
   collectCanvasNodes,
   findUnused,
   shotNeedsFirstFrame,
+  shotOfLink,
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
 import { normalizeProjectType } from '../../common/project';
@@ -120,10 +121,11 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
   const edges = collectCanvasEdges(document.edges);
   const assets: CanvasShots['assets'] = [];
   const firstFrames = new Set<string>();
-  for (const { source, target, sourceHandle } of edges) {
-    const [from, to] = [nodes.get(source), nodes.get(target)];
-    if (from?.type !== 'storyboard' || !to || !sourceHandle?.startsWith('shot-')) continue;
-    const [version, shotId] = [versionOf(from, nodes), sourceHandle.slice('shot-'.length)];
+  for (const edge of edges) {
+    const { source, target } = edge;
+    const [from, to, shotId] = [nodes.get(source), nodes.get(target), shotOfLink(edge)];
+    if (from?.type !== 'storyboard' || !to || shotId === undefined) continue;
+    const version = versionOf(from, nodes);
     const lead = (node: Record<string, unknown>) =>
       assets.push({ place: placeOf(version, shotId, String(node.type)), prompt: dataOf(node).prompt });
     lead(to);

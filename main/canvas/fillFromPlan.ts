@@ -6,6 +6,7 @@ import {
   type GraphNode,
   isAiNodeType,
   nodeHasResult,
+  targetsOfShot,
 } from '../../common/canvas';
 import { isPlainObject, ownValue, textOf } from '../../common/json';
 import type { StoryboardShot } from '../../common/storyboard';
@@ -104,10 +105,7 @@ function findShots({ nodes, edges }: CanvasEnvelope): Map<string, StoryboardShot
   const links = collectCanvasEdges(edges);
   for (const storyboard of collectCanvasNodes(nodes)) {
     for (const shot of collectStoryboardShots(storyboard)) {
-      const leading = links.filter(
-        ({ source, sourceHandle }) => source === storyboard.id && sourceHandle === `shot-${shot.id}`,
-      );
-      for (const { target } of leading) shots.set(target, shot);
+      for (const target of targetsOfShot(links, storyboard.id, shot.id)) shots.set(target, shot);
     }
   }
   for (const { source, target } of links) {

@@ -8,6 +8,7 @@ import {
   isAiNodeType,
   nodeDisplayLabel,
   targetsOf,
+  targetsOfShot,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
 
@@ -39,13 +40,7 @@ export function outlineCanvas(canvas: Canvas): string {
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
     ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }) => {
-      const first = edges.filter(
-        ({ source, sourceHandle }) => source === board.id && sourceHandle === `shot-${id}`,
-      );
-      const own = followLinks(
-        first.map(({ target }) => target),
-        targets,
-      );
+      const own = followLinks(targetsOfShot(edges, board.id, id), targets);
       return [
         `- ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
         ...take(own),

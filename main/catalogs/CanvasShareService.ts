@@ -7,7 +7,7 @@ import {
   replaceMediaAddresses,
 } from '../../common/canvas';
 import { OssService, supabaseAuthService } from '../account';
-import { type HostedAnswer, hostedFailure, NonsenseAnswer, type TableQuery } from '../remote';
+import { type HostedAnswer, NonsenseAnswer, rowsOf, type TableQuery } from '../remote';
 
 interface ShareRow {
   id: string;
@@ -141,11 +141,6 @@ async function mayRead(row: ShareRow): Promise<boolean> {
   if (row.review_status === 'approved') return true;
   const { loggedIn, user } = await supabaseAuthService.getCurrentSession();
   return loggedIn && user?.id === row.user_id;
-}
-
-function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>): Row[] {
-  if (error) throw hostedFailure(error);
-  return data ?? [];
 }
 
 export const canvasShareService = new CanvasShareService();

@@ -5,13 +5,7 @@ import {
   type PromptGalleryPage,
 } from '../../common/prompts';
 import { supabaseAuthService } from '../account';
-import {
-  type HostedAnswer,
-  type HostedClient,
-  hostedFailure,
-  NO_SINGLE_ROW,
-  type TableQuery,
-} from '../remote';
+import { type HostedClient, hostedFailure, NO_SINGLE_ROW, rowsOf, type TableQuery } from '../remote';
 
 interface PromptRow {
   id: number;
@@ -123,11 +117,6 @@ export async function queryPromptById(id: number): Promise<PromptGalleryItem | n
     throw hostedFailure(error, `Failed to fetch prompt: ${error.message}`);
   }
   return data && mapPromptGalleryRow(data);
-}
-
-function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>, failure: string): Row[] {
-  if (error) throw hostedFailure(error, `${failure}: ${error.message}`);
-  return data ?? [];
 }
 
 function readPage({ page, pageSize }: PageRequest): { page: number; pageSize: number } {

@@ -1,6 +1,6 @@
 import type { DiscoverFeed } from '../../common/feeds';
 import { getAnonSupabaseClient } from '../account';
-import { type HostedAnswer, hostedFailure } from '../remote';
+import { rowsOf } from '../remote';
 
 interface FeedRow {
   title: string;
@@ -43,9 +43,4 @@ export async function readDiscoverCatalog(): Promise<{ feeds: DiscoverFeed[]; ca
     })),
     categories: categories.map(({ name }) => name),
   };
-}
-
-function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>): Row[] {
-  if (error) throw hostedFailure(error);
-  return data ?? [];
 }

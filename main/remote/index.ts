@@ -19,6 +19,7 @@ export {
   type HostedUser,
   hostedFailure,
   NO_SINGLE_ROW,
+  rowsOf,
 } from './hosted/HostedClient';
 export type { TableQuery } from './hosted/tableQuery';
 export { lookupHost } from './lookupHost';

@@ -1,4 +1,4 @@
-import { HostedClient, hostedFailure } from '../remote';
+import { HostedClient, rowsOf } from '../remote';
 
 export const MEDIA_PROVIDER_LABELS = { pexels: 'Pexels', giphy: 'Giphy' };
 export type MediaProvider = keyof typeof MEDIA_PROVIDER_LABELS;
@@ -12,15 +12,14 @@ export class MediaApiKeyPool {
     const known = this.chosen.get(provider);
     if (known) return known;
     const label = MEDIA_PROVIDER_LABELS[provider];
-    const { data, error } = await new HostedClient().read<{ api_key: string | null }>('media_api_keys', {
+    const answer = await new HostedClient().read<{ api_key: string | null }>('media_api_keys', {
       select: 'api_key',
       where: [
         ['provider', 'eq', provider],
         ['enabled', 'eq', true],
       ],
     });
-    if (error) throw hostedFailure(error, `Failed to fetch ${label} API key: ${error.message}`);
-    const keys = (data ?? []).flatMap((row) => row.api_key || []);
+    const keys = rowsOf(answer, `Failed to fetch ${label} API key`).flatMap((row) => row.api_key || []);
     const key = keys[Math.floor(Math.random() * keys.length)];
     if (!key) throw new Error(`No ${label} API key available in the pool`);
     this.chosen.set(provider, key);

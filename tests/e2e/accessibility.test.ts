@@ -1,33 +1,26 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { TOOL_OPENERS } from '../../common/toolWindows';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { publishTemplates } from '../doubles/templates';
 import { fillChat } from '../fillChat';
 import { addProjects } from './addProjects';
 import { findFaults } from './findFaults';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   await publishTemplates(doubles);
   const banner = { subtitle: '一张照片就够', link_target: 'motion-replicate' };
   doubles.hosted.table('home_banners').set([
     { ...banner, id: 'b1', title: '动作复刻', sort_order: 1 },
     { ...banner, id: 'b2', title: '新模板', sort_order: 2 },
   ]);
-  studio = await startStudio(doubles);
-  main = await studio.window();
+});
+beforeAll(async () => {
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   await main.evaluate(() =>
     appBridge.project.create({ topic: 'Ferry', projectType: 'short-drama', episodeCount: 2 }),
@@ -45,10 +38,6 @@ beforeAll(async () => {
     join(folder, 'script.md'),
     '# Fog\n\n- one\n\n| Shot | Scene |\n| --- | --- |\n| 1 | Pier |\n',
   );
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const memory = '.top-bar ::-p-text(记忆)';

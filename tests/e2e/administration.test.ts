@@ -1,27 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { openMemoryDatabase } from '../../main/memory';
 import { createAgentStorage } from '../../platform/agents';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { fillChat } from '../fillChat';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-
-beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
-});
+openStudio();
 
 async function chooseProjectsFolder(folder: string): Promise<void> {
   await main.click('[aria-label="设置"]');

@@ -1,22 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
   await addProjects(main, 'Harbour');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const card = 'article[aria-label="Telegram"]';

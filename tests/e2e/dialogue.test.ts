@@ -1,10 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles, tone } from '../doubles';
-import { startStudio } from './startStudio';
+import { tone } from '../doubles';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
@@ -12,16 +11,11 @@ declare const appBridge: AppBridge;
 /** Who speaks, with the length of their recording by which it is known again. */
 const VOICES = { 船长: 6, 女孩: 7, 老周: 8 };
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   const model = { type: 'voice-clone', model_id: 'indextts2-mc', display_name: 'Dialogue' };
   doubles.hosted.table('ai_models').set([{ ...model, tags: [], sort_order: 1, enabled: true }]);
-  studio = await startStudio(doubles);
-  main = await studio.window();
+});
+beforeAll(async () => {
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   await makeSeries();
   await main.page.reload();
@@ -29,10 +23,6 @@ beforeAll(async () => {
   await main.click('button ::-p-text(画布)');
   await main.click('[role="tab"] ::-p-text(画布)');
   await main.click('.react-flow__node[data-id="talk"]');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 /** A series whose characters have voices, all but one, with an empty dialogue on the canvas of its episode. */

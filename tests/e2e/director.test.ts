@@ -1,25 +1,19 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, film, picture, startDoubles, tone } from '../doubles';
+import { film, picture, tone } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
 let folder: string;
 
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   const [projectId] = await addProjects(main, 'Harbour');
   folder = join(doubles.home, '.tessaloom/projects', projectId!);
@@ -38,10 +32,6 @@ beforeAll(async () => {
   await main.click('.project-card ::-p-text(Harbour)');
   await main.click('button ::-p-text(画布)');
   await main.click('.react-flow__node[data-id="d"]');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const card = (type: string) => `.director-segment--${type}`;

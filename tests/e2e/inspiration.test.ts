@@ -1,24 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, gate, startDoubles } from '../doubles';
-import { startStudio } from './startStudio';
+import { gate } from '../doubles';
+import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 test('what is typed while the first page is still on its way is what the list shows', async () => {

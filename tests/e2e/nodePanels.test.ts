@@ -1,30 +1,24 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
 const PICTURES = { alley: 'red', girl: 'lime', lamp: 'blue' };
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
 let folder: string;
 
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   const models = ['image', 'video'].map((type) => ({ type, model_id: `${type}-1`, display_name: type }));
   const more = { tags: [], sort_order: 1, enabled: true };
   doubles.hosted.table('ai_models').set(models.map((model) => ({ ...model, ...more })));
-  studio = await startStudio(doubles);
-  main = await studio.window();
+});
+beforeAll(async () => {
   await main.evaluate((user) => appBridge.account.supabaseLogin(user), doubles.hosted.user);
   const [projectId] = await addProjects(main, 'Harbour');
   folder = join(doubles.home, '.tessaloom/projects', projectId!);
@@ -45,10 +39,6 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'canvas.json'), JSON.stringify({ nodes, edges: [] }));
   await main.click('.project-card ::-p-text(Harbour)');
   await main.click('button ::-p-text(画布)');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const storedData = (nodeId: string) =>

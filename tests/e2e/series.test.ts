@@ -1,20 +1,15 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, gate, startDoubles, tone } from '../doubles';
-import { startStudio } from './startStudio';
+import { gate, tone } from '../doubles';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let window: TestWindow;
 let folder: string;
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   const file = join(doubles.home, '.tessaloom/settings.json');
   const settings = JSON.parse(readFileSync(file, 'utf8'));
   const previewUrl = doubles.files.put('/voices/calm.wav', tone(8));
@@ -24,28 +19,24 @@ beforeAll(async () => {
     ttsVoices: [{ id: 'calm', name: '沉稳女声', category: '旁白', previewUrl }],
   };
   writeFileSync(file, JSON.stringify(settings));
-  studio = await startStudio(doubles);
-  window = await studio.window();
-  const made = await window.evaluate(() =>
+});
+beforeAll(async () => {
+  const made = await main.evaluate(() =>
     appBridge.project.create({ topic: '末班渡轮', projectType: 'short-drama', episodeCount: 2 }),
   );
   if (!made.success) throw new Error(made.error);
   folder = join(doubles.home, '.tessaloom/projects', made.data.id);
-  await window.page.reload();
-  await window.click('.project-card ::-p-text(末班渡轮)');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
+  await main.page.reload();
+  await main.click('.project-card ::-p-text(末班渡轮)');
 });
 
-const goTo = (page: string) => window.click(`.series-navigator ::-p-text(${page})`);
+const goTo = (page: string) => main.click(`.series-navigator ::-p-text(${page})`);
 const read = (path: string) => JSON.parse(readFileSync(join(folder, path), 'utf8'));
 const write = (path: string, content: object) =>
   writeFileSync(join(folder, path), JSON.stringify(content, null, 2));
 const type = async (selector: string, text: string) => {
-  await window.click(selector);
-  await window.page.keyboard.type(text);
+  await main.click(selector);
+  await main.page.keyboard.type(text);
 };
 const orders = () =>
   doubles.gateway.requests
@@ -55,24 +46,24 @@ const orders = () =>
 test('a character gets a profile, a voice and a picture while an agent changes its traits', async () => {
   await goTo('角色');
   await type('.series-page__add input', '沈知遥');
-  await window.page.keyboard.press('Enter');
-  await window.click('.series-card:has([title="沈知遥"]) [aria-label="编辑角色"]');
+  await main.page.keyboard.press('Enter');
+  await main.click('.series-card:has([title="沈知遥"]) [aria-label="编辑角色"]');
   await type('.character-editor [placeholder="例如：28 岁"]', '27');
-  await window.click('[role="combobox"][aria-label="音色库"]');
-  await window.click('[role="option"] ::-p-text(沉稳女声)');
-  await window.waitFor('.chosen-sound ::-p-text(沉稳女声)');
+  await main.click('[role="combobox"][aria-label="音色库"]');
+  await main.click('[role="option"] ::-p-text(沉稳女声)');
+  await main.waitFor('.chosen-sound ::-p-text(沉稳女声)');
 
   const card = 'characters/char-沈知遥.json';
   const stored = read(card);
   // Half written, nobody can read it; what the user has typed must outlast that.
   writeFileSync(join(folder, card), '{');
-  await window.page.waitForFunction(() => !document.querySelector('.series-card [title="沈知遥"]'));
+  await main.page.waitForFunction(() => !document.querySelector('.series-card [title="沈知遥"]'));
   write(card, { ...stored, fixedTraits: ['齐肩短发'] });
-  await window.page.waitForFunction(() =>
+  await main.page.waitForFunction(() =>
     document.querySelector<HTMLTextAreaElement>('.character-editor textarea')?.value.includes('齐肩短发'),
   );
-  await window.click('.tl-dialog__foot ::-p-text(生成锚点图)');
-  await window.waitFor('.character-editor__sheet img[data-loaded]');
+  await main.click('.tl-dialog__foot ::-p-text(生成锚点图)');
+  await main.waitFor('.character-editor__sheet img[data-loaded]');
 
   // The recording is fetched first; meanwhile its user types on.
   const arriving = gate();
@@ -81,11 +72,11 @@ test('a character gets a profile, a voice and a picture while an agent changes i
     yield tone(8);
   }
   doubles.files.disturb = ({ path }) => (path === '/voices/calm.wav' ? { body: recording() } : undefined);
-  await window.click('.tl-dialog__foot ::-p-text(保存角色)');
-  await window.waitFor('.tl-dialog__foot ::-p-text(保存中)');
+  await main.click('.tl-dialog__foot ::-p-text(保存角色)');
+  await main.waitFor('.tl-dialog__foot ::-p-text(保存中)');
   await type('.character-editor [placeholder="例如：创业公司 CEO"]', '末班船员');
   arriving.open();
-  await window.waitFor('.series-card:has([title="沈知遥"]) img[data-loaded]');
+  await main.waitFor('.series-card:has([title="沈知遥"]) img[data-loaded]');
   await vi.waitFor(() => expect(read(card)).toMatchObject({ identity: '末班船员' }), 10_000);
   expect(read(card)).toMatchObject({
     age: '27',
@@ -102,20 +93,20 @@ test('after a change of the look each missing picture is ordered once, and in th
     write(`characters/char-${name}.json`, { id: `char-${name}`, name, role: 'supporting' });
   }
   await goTo('视觉规范');
-  await window.click('[role="combobox"][aria-label="视觉风格"]');
-  await window.click('[role="option"] ::-p-text(动漫)');
-  await window.click('.editor-page__head ::-p-text(保存)');
+  await main.click('[role="combobox"][aria-label="视觉风格"]');
+  await main.click('[role="option"] ::-p-text(动漫)');
+  await main.click('.editor-page__head ::-p-text(保存)');
   await vi.waitFor(() => expect(read('visual-spec.json').style).toBe('anime'), 10_000);
 
   const before = orders().length;
   await goTo('系列总览');
-  await window.waitFor('.series-stock ::-p-text(补全缺失角色锚点（3）)');
-  await window.evaluate(() => {
+  await main.waitFor('.series-stock ::-p-text(补全缺失角色锚点（3）)');
+  await main.evaluate(() => {
     const button = document.querySelector<HTMLElement>('.series-stock__foot button');
     button?.click();
     button?.click();
   });
-  await window.waitFor('.series-stock ::-p-text(4/4 就绪)');
+  await main.waitFor('.series-stock ::-p-text(4/4 就绪)');
   const ordered = orders().slice(before);
   expect(ordered.map((prompt) => /Character: ([^,]+)/.exec(prompt)?.[1]).sort()).toEqual([
     '旁白',
@@ -133,25 +124,25 @@ test('a review leads to what is missing, and does not find it again', async () =
   });
   const finding = '场景 渡口 的 夜 变体缺少锚点图';
   await goTo('系列总览');
-  await window.click('.series-continuity__actions ::-p-text(检查连贯性)');
-  await window.click('[role="tab"] ::-p-text(场景)');
-  await window.waitFor(`.series-finding ::-p-text(${finding})`);
-  await window.click('.series-finding ::-p-text(前往修改)');
-  await window.waitFor('[data-wanted] [title="渡口"]');
-  await window.click('.series-card ::-p-text(生成锚点图)');
-  await window.waitFor('.series-card img[data-loaded]');
+  await main.click('.series-continuity__actions ::-p-text(检查连贯性)');
+  await main.click('[role="tab"] ::-p-text(场景)');
+  await main.waitFor(`.series-finding ::-p-text(${finding})`);
+  await main.click('.series-finding ::-p-text(前往修改)');
+  await main.waitFor('[data-wanted] [title="渡口"]');
+  await main.click('.series-card ::-p-text(生成锚点图)');
+  await main.waitFor('.series-card img[data-loaded]');
 
   await goTo('系列总览');
-  await window.waitFor(`.series-finding ::-p-text(${finding})`);
-  await window.click('.series-continuity__actions ::-p-text(检查连贯性)');
-  await window.page.waitForFunction((text) => !document.body.textContent?.includes(text), {}, finding);
+  await main.waitFor(`.series-finding ::-p-text(${finding})`);
+  await main.click('.series-continuity__actions ::-p-text(检查连贯性)');
+  await main.page.waitForFunction((text) => !document.body.textContent?.includes(text), {}, finding);
   expect(JSON.stringify(read('continuity-issues.json'))).not.toContain(finding);
-  await window.click('.series-episode ::-p-text(EP02)');
+  await main.click('.series-episode ::-p-text(EP02)');
   await goTo('分集');
-  await window.waitFor('.series-navigator__episode [aria-current] ::-p-text(EP02)');
+  await main.waitFor('.series-navigator__episode [aria-current] ::-p-text(EP02)');
   const project = read('project.json');
   expect(project.activeEpisodeId).toBe('ep-002');
   // Agents name the episodes there.
   write('project.json', { ...project, episodes: [{ ...project.episodes[0], title: '雾里的船' }] });
-  await window.waitFor('.series-navigator__episode ::-p-text(雾里的船)');
+  await main.waitFor('.series-navigator__episode ::-p-text(雾里的船)');
 }, 60_000);

@@ -1,22 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, messageText, startDoubles } from '../doubles';
+import { beforeAll, expect, test } from 'vitest';
+import { messageText } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
   await addProjects(main, 'Harbour');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const openMarket = async (tab: string) => {

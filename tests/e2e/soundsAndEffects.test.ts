@@ -1,32 +1,21 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { FfmpegService } from '../../main/media';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let window: TestWindow;
 let projectId = '';
 const inProject = (path: string) => join(doubles.home, '.tessaloom/projects', projectId, path);
 
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  window = await studio.window();
-  [projectId = ''] = await addProjects(window, 'Harbour');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
+  [projectId = ''] = await addProjects(main, 'Harbour');
 });
 
 test('a sound that the library has is found, another one is made, each for its node', async () => {
@@ -39,12 +28,12 @@ test('a sound that the library has is found, another one is made, each for its n
   }));
   writeFileSync(inProject('canvas.json'), JSON.stringify({ nodes, edges: [] }));
   // The catalog arrives while the program is in use already.
-  const search = () => window.evaluate(() => appBridge.sfx.searchCatalog({ prompt: 'door' }));
+  const search = () => main.evaluate(() => appBridge.sfx.searchCatalog({ prompt: 'door' }));
   await expect.poll(search).toMatchObject({ total: 3 });
 
   for (const [nodeId, prompt] of Object.entries(wishes)) {
     const wish = { projectId, nodeId, prompt, model: 'sound-1', duration: 1 };
-    const answer = await window.evaluate((ask) => appBridge.sfx.generate(ask), wish);
+    const answer = await main.evaluate((ask) => appBridge.sfx.generate(ask), wish);
     expect(answer).toMatchObject({ success: true });
   }
   const stored = () =>
@@ -101,7 +90,7 @@ test('an agent puts an effect on a caption, then another one, and the film shows
     const toolCalls = [{ name: 'apply_effect_pack', arguments: { projectId, packId, target } }];
     doubles.gateway.chat.reply({ tool: 'apply_effect_pack' }, { toolCalls }, { text: '好了。' });
     const message = { projectId, stageId: 'editing', agentId: 'video-editor', message: packId };
-    const answer = await window.evaluate((ask) => {
+    const answer = await main.evaluate((ask) => {
       const end = appBridge.chat.onToolApprovalRequest((question) => {
         end();
         void appBridge.chat.respondToApproval({ ...question, approved: true });
@@ -117,7 +106,7 @@ test('an agent puts an effect on a caption, then another one, and the film shows
     const { channels } = await sharp(picture).stats();
     return channels.slice(0, 3).map(({ max }) => max > 150);
   };
-  const render = () => window.evaluate((id) => appBridge.zeravuraru.render({ projectId: id }), projectId);
+  const render = () => main.evaluate((id) => appBridge.zeravuraru.render({ projectId: id }), projectId);
 
   await putEffect('stamp');
   expect(await render()).toMatchObject({ success: true });

@@ -5,10 +5,9 @@ import { createServer } from 'node:net';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { clip, type Doubles, film, picture, startDoubles, tone } from '../doubles';
+import { clip, film, picture, tone } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
@@ -18,14 +17,10 @@ const HOST = 'media.doubles.test';
 const address = (path: string) => `https://${HOST}/${path}?d=${encodeURIComponent(SECRET)}`;
 const shots = process.env.SHOTS;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
 let projectId: string;
 let otherId: string;
 
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   doubles.secureFiles.put('/lamp.png', await picture('320x180', 'lamp'));
   doubles.secureFiles.put('/film.mp4', clip);
   // Foreign hosts of their own, so that each test begins with one that nobody has allowed.
@@ -36,14 +31,12 @@ beforeAll(async () => {
   doubles.files.put('/lamp.png', await picture('320x180', 'lamp'));
   doubles.files.put('/film.mp4', await film({ seconds: 20 }));
   doubles.files.put('/horn.wav', tone());
-  studio = await startStudio(doubles);
-  main = await studio.window();
+});
+beforeAll(async () => {
   [projectId = '', otherId = ''] = await addProjects(main, 'Harbour', 'Lighthouse');
 });
 afterAll(async () => {
   expect(asked().filter((path) => path.startsWith('/port/'))).toEqual([]);
-  await studio.quit();
-  await doubles.stop();
 });
 
 const fileOf = (path: string, id = projectId) => join(doubles.home, '.tessaloom/projects', id, path);

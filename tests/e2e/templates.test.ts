@@ -1,27 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { publishTemplates } from '../doubles/templates';
 import { findFaults } from './findFaults';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
-beforeAll(async () => {
-  doubles = await startDoubles();
-  await publishTemplates(doubles);
-  studio = await startStudio(doubles);
-  main = await studio.window();
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
-});
+openStudio(publishTemplates);
 
 const countCards = () => main.page.$$eval('.template-card', (cards) => cards.length);
 

@@ -1,29 +1,18 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, startDoubles } from '../doubles';
 import { addProjects } from './addProjects';
-import { startStudio } from './startStudio';
+import { doubles, main, openStudio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
 let projectId: string;
 
+openStudio();
 beforeAll(async () => {
-  doubles = await startDoubles();
-  studio = await startStudio(doubles);
-  main = await studio.window();
   [projectId = ''] = await addProjects(main, 'Harbour');
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 const use = (name: string, args: object = {}) => ({

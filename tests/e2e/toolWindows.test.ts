@@ -2,23 +2,19 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { FfmpegService } from '../../main/media';
-import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { type Doubles, film, picture, pollAnswer, startDoubles, tone } from '../doubles';
-import { startStudio } from './startStudio';
+import type { TestWindow } from '../../platform/desktop/testing';
+import { film, picture, pollAnswer, tone } from '../doubles';
+import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-let doubles: Doubles;
-let studio: TestProgram;
-let main: TestWindow;
 const files = { long: 'dance.mp4', face: 'face.png', voice: 'voice.wav' };
 
-beforeAll(async () => {
-  doubles = await startDoubles();
+openStudio(async () => {
   const made = { long: film({ seconds: 130, width: 64, height: 36 }), face: picture(), voice: tone(4) };
   for (const name of ['long', 'face', 'voice'] as const) {
     files[name] = join(doubles.home, files[name]);
@@ -27,12 +23,6 @@ beforeAll(async () => {
   const models = ['infinitalk', 'scail2'].map((model_id) => ({ model_id, display_name: model_id }));
   const more = { type: 'video', tags: [], sort_order: 1, enabled: true };
   doubles.hosted.table('ai_models').set(models.map((model) => ({ ...model, ...more })));
-  studio = await startStudio(doubles);
-  main = await studio.window();
-});
-afterAll(async () => {
-  await studio.quit();
-  await doubles.stop();
 });
 
 async function openTool(name: string, route: string): Promise<TestWindow> {

@@ -1,5 +1,6 @@
 import { groupBy } from '../../lists';
 import type { CanvasNode } from '../CanvasDocument';
+import { followLinks, targetsOf, targetsOfShot } from '../canvasGraph';
 import { shotsInOrder } from '../nodes/addNodes';
 import type { LayoutDraft } from './draft';
 import { connectedComponents, type Link, linksBetween } from './layeredLayout';
@@ -18,23 +19,13 @@ export function storyboardShotLanes(
   edges: readonly Link[],
 ): Map<string, Set<ShotLane>> {
   const lanes = new Map<string, Set<ShotLane>>(nodes.map(({ id }) => [id, new Set()]));
-  const targets = new Map<string, string[]>();
-  for (const { source, target } of linksBetween(lanes, edges)) {
-    targets.set(source, [...(targets.get(source) ?? []), target]);
-  }
+  const targets = targetsOf(linksBetween(lanes, edges));
   for (const storyboard of nodes) {
     for (const [order, shot] of shotsInOrder(storyboard).entries()) {
       if (!shot.id) continue;
       const lane = { storyboardId: storyboard.id, order };
-      const reached = edges
-        .filter(({ source, sourceHandle }) => source === storyboard.id && sourceHandle === `shot-${shot.id}`)
-        .map(({ target }) => target);
-      for (const id of reached) {
-        const own = lanes.get(id);
-        if (!own || own.has(lane)) continue;
-        own.add(lane);
-        reached.push(...(targets.get(id) ?? []));
-      }
+      const first = targetsOfShot(edges, storyboard.id, shot.id);
+      for (const id of followLinks(first, targets)) lanes.get(id)?.add(lane);
     }
   }
   return lanes;

@@ -1,6 +1,7 @@
 import { type ProjectAsset, toProjectAssetUrl } from '../../assets';
 import { isPlainObject, presentFields } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
+import { shotOfLink } from '../canvasGraph';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { groupOfNewChild, placeNewNodeInGroup } from '../groups/editGroups';
 import type { Point } from './boxes';
@@ -110,7 +111,7 @@ export function siblingIndexOfNewChild(
   const links = outgoing(parent, edges);
   const row = shotsInOrder(parent).findIndex(({ id }) => sourceHandle === `shot-${id}`);
   if (row < 0) return links.length;
-  return links.filter((edge) => !edge.sourceHandle?.startsWith('shot-')).length + row;
+  return links.filter((edge) => shotOfLink(edge) === undefined).length + row;
 }
 
 /** The shots of a storyboard by number; none for every other node. */

@@ -38,3 +38,11 @@ export function patchData(node: CanvasNode, patch: Record<string, unknown>): Can
   const isSame = Object.entries(patch).every(([key, value]) => Object.is(node.data[key], value));
   return isSame ? node : { ...node, data: { ...node.data, ...patch } };
 }
+
+/** The same for several nodes, by their ids. */
+export function patchNodes(
+  nodes: CanvasNode[],
+  patches: ReadonlyMap<string, Record<string, unknown>>,
+): CanvasNode[] {
+  return patches.size === 0 ? nodes : mapNodes(nodes, (node) => patchData(node, patches.get(node.id) ?? {}));
+}

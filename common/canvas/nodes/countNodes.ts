@@ -1,5 +1,6 @@
 import { textOf } from '../../json';
-import { collectCanvasNodes } from '../canvasGraph';
+import { groupBy } from '../../lists';
+import { collectCanvasNodes, type RawGraph } from '../canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './kinds';
 import { findOutdated } from './madeFrom';
 import { findUnused } from './unused';
@@ -16,7 +17,7 @@ export interface CanvasCount {
  * One whose medium is older than its words or pictures counts as "outdated", and is open like one without; one whose shot
  * was removed is "unused", and is not.
  */
-export function countNodes(canvas: { nodes: unknown; edges?: unknown }): CanvasCount {
+export function countNodes(canvas: RawGraph): CanvasCount {
   const outdated = findOutdated(canvas);
   const unused = findUnused(canvas);
   const byType = groupBy(collectCanvasNodes(canvas.nodes), ({ type = 'canvasScene' }) => type);
@@ -38,10 +39,4 @@ export function countNodes(canvas: { nodes: unknown; edges?: unknown }): CanvasC
     if (left.length > 0) open[type] = left.map(({ id }) => id);
   }
   return { nodes, open };
-}
-
-function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) groups.set(keyOf(item), [...(groups.get(keyOf(item)) ?? []), item]);
-  return groups;
 }

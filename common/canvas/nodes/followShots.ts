@@ -5,17 +5,14 @@ import {
   collectCanvasNodes,
   collectStoryboardShots,
   followLinks,
-  type GraphEdge,
   type GraphNode,
   indexById,
+  type RawGraph,
+  shotOfLink,
   targetsOf,
+  targetsOfShot,
 } from '../canvasGraph';
 import { joinFilmPrompt, splitFilmPrompt } from './filmPrompt';
-
-interface Graph {
-  nodes: unknown;
-  edges?: unknown;
-}
 
 type Patch = Record<string, unknown>;
 
@@ -33,19 +30,23 @@ export const VOICE_TYPES: readonly (string | undefined)[] = ['aiAudio', 'aiVoice
  * picture and film show what is described now, and a film gets as long as its shot. One whose words somebody has written
  * anew keeps them.
  */
-export function followShots(before: Graph, after: Graph): ReadonlyMap<string, Patch> {
+export function followShots(before: RawGraph, after: RawGraph): ReadonlyMap<string, Patch> {
   const found = new Map<string, Patch>();
   const changed = findChangedShots(before, after);
   if (changed.length === 0) return found;
   const nodes = collectCanvasNodes(after.nodes);
   const edges = collectCanvasEdges(after.edges);
   const shotOf = new Map(
-    edges.flatMap(({ source, sourceHandle, target }) =>
-      sourceHandle?.startsWith('shot-') ? [[target, keyOf(source, sourceHandle.slice(5))] as const] : [],
-    ),
+    edges.flatMap((edge) => {
+      const shot = shotOfLink(edge);
+      return shot === undefined ? [] : [[edge.target, keyOf(edge.source, shot)] as const];
+    }),
   );
   const targets = targetsOf(edges);
-  const seen = changed.map((shot) => ({ ...shot, nodes: followLinks(rowOf(shot, edges), targets) }));
+  const seen = changed.map((shot) => ({
+    ...shot,
+    nodes: followLinks(targetsOfShot(edges, shot.board, shot.now.id), targets),
+  }));
   for (const node of nodes) {
     const patch = VOICE_TYPES.includes(node.type)
       ? followLine(node, changed, shotOf.get(node.id))
@@ -57,12 +58,7 @@ export function followShots(before: Graph, after: Graph): ReadonlyMap<string, Pa
 
 const keyOf = (board: string, shot: string) => JSON.stringify([board, shot]);
 
-const rowOf = ({ board, now }: ChangedShot, edges: GraphEdge[]) =>
-  edges.flatMap(({ source, sourceHandle, target }) =>
-    source === board && sourceHandle === `shot-${now.id}` ? [target] : [],
-  );
-
-function findChangedShots(before: Graph, after: Graph): ChangedShot[] {
+function findChangedShots(before: RawGraph, after: RawGraph): ChangedShot[] {
   const boards = indexById(collectCanvasNodes(before.nodes).filter(({ type }) => type === 'storyboard'));
   return collectCanvasNodes(after.nodes).flatMap((board) => {
     const [old, now] = [boards.get(board.id)?.data?.shots, board.data?.shots];
@@ -98,7 +94,7 @@ function followLine(node: GraphNode, changed: ChangedShot[], shot: string | unde
 export function followVoice(
   before: GraphNode | undefined,
   after: GraphNode | undefined,
-  canvas: Graph,
+  canvas: RawGraph,
 ): ReadonlyMap<string, Patch> {
   const found = new Map<string, Patch>();
   if (!before || !after || !VOICE_TYPES.includes(after.type)) return found;
@@ -109,8 +105,7 @@ export function followVoice(
     const shots = board.data?.shots;
     if (!Array.isArray(shots)) continue;
     const speaks = (shot: StoryboardShot) =>
-      shot.dialogue === from &&
-      rows.some(({ source, sourceHandle }) => source === board.id && sourceHandle === `shot-${shot.id}`);
+      shot.dialogue === from && targetsOfShot(rows, board.id, shot.id).length > 0;
     if (!shots.some(speaks)) continue;
     found.set(board.id, { shots: shots.map((shot) => (speaks(shot) ? { ...shot, dialogue: to } : shot)) });
   }

@@ -1,7 +1,8 @@
 import { ownValue, textOf } from '../../json';
+import { groupBy } from '../../lists';
 import type { StoryboardShot } from '../../storyboard';
 import type { CanvasNode } from '../CanvasDocument';
-import { collectStoryboardShots, followLinks, targetsOf } from '../canvasGraph';
+import { collectStoryboardShots, followLinks, shotOfLink, targetsOf } from '../canvasGraph';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { refitExpandedGroups } from '../groups/frame';
 import type { AgentWords } from '../words/keepUserWords';
@@ -81,13 +82,11 @@ function mediaOfShots(
   shots: readonly StoryboardShot[],
   { nodes, edges }: Canvas,
 ): ReadonlyMap<string, CanvasNode[]> {
-  const rows = new Map<string, string[]>();
-  for (const { source, sourceHandle, target } of edges) {
-    const id = source === board && sourceHandle?.startsWith('shot-') ? sourceHandle.slice(5) : undefined;
-    if (id !== undefined) rows.set(id, [...(rows.get(id) ?? []), target]);
-  }
+  const leaving = edges.filter(({ source }) => source === board);
+  const rows = groupBy(leaving, shotOfLink);
+  const rowOf = (id: string) => (rows.get(id) ?? []).map(({ target }) => target);
   const targets = targetsOf(edges);
-  const reached = new Map(shots.map(({ id }) => [id, followLinks(rows.get(id) ?? [], targets)]));
+  const reached = new Map(shots.map(({ id }) => [id, followLinks(rowOf(id), targets)]));
   const users = new Map<string, number>();
   for (const ids of reached.values()) for (const id of ids) users.set(id, (users.get(id) ?? 0) + 1);
   const byId = new Map(nodes.map((node) => [node.id, node]));

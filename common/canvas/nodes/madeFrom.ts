@@ -1,5 +1,13 @@
 import { isPlainObject, isSame, textOf } from '../../json';
-import { collectCanvasEdges, collectCanvasNodes, type GraphNode, indexById } from '../canvasGraph';
+import { groupBy } from '../../lists';
+import {
+  collectCanvasEdges,
+  collectCanvasNodes,
+  type GraphEdge,
+  type GraphNode,
+  indexById,
+  type RawGraph,
+} from '../canvasGraph';
 import { pictureOf } from './inputs';
 import { isAiNodeType, nodeHasResult } from './kinds';
 import { type Plan, partsWithin, readPlan } from './readPlan';
@@ -22,13 +30,8 @@ export interface MadeFrom extends Partial<Pick<Plan, 'parts' | 'settings'>> {
   pictures?: string[];
 }
 
-interface Graph {
-  nodes: unknown;
-  edges?: unknown;
-}
-
 /** Nothing for kinds that make no medium. */
-export function sourcesOf(nodeId: string, canvas: Graph): MadeFrom | undefined {
+export function sourcesOf(nodeId: string, canvas: RawGraph): MadeFrom | undefined {
   const graph = readGraph(canvas);
   const node = graph.byId.get(nodeId);
   return node && sourcesIn(graph, node).from;
@@ -39,7 +42,7 @@ export function sourcesOf(nodeId: string, canvas: Graph): MadeFrom | undefined {
  * again itself. Of media from before nodes kept this, nobody can tell: they count as up to date. What no film uses is
  * left as it is.
  */
-export function findOutdated(canvas: Graph): ReadonlySet<string> {
+export function findOutdated(canvas: RawGraph): ReadonlySet<string> {
   const graph = readGraph(canvas);
   const known = new Map<string, boolean>();
   const isOutdated = (node: GraphNode): boolean => {
@@ -88,11 +91,11 @@ interface ReadGraph {
   byId: Map<string, GraphNode>;
   /** By the address of what they have made. */
   makers: Map<string, GraphNode>;
-  /** The nodes that lead to each node. */
-  sources: Map<string, string[]>;
+  /** Those that lead to each node. */
+  links: Map<string, GraphEdge[]>;
 }
 
-function readGraph({ nodes, edges }: Graph): ReadGraph {
+function readGraph({ nodes, edges }: RawGraph): ReadGraph {
   const byId = indexById(collectCanvasNodes(nodes));
   const makers = new Map<string, GraphNode>();
   for (const node of byId.values()) {
@@ -100,17 +103,11 @@ function readGraph({ nodes, edges }: Graph): ReadGraph {
     const url = (textOf(resultImageUrl) || textOf(resultAudioPath) || textOf(resultVideoUrl))?.trim();
     if (url) makers.set(url, node);
   }
-  const sources = new Map<string, string[]>();
-  for (const { source, target } of collectCanvasEdges(edges)) {
-    const known = sources.get(target);
-    if (known) known.push(source);
-    else sources.set(target, [source]);
-  }
-  return { byId, makers, sources };
+  return { byId, makers, links: groupBy(collectCanvasEdges(edges), ({ target }) => target) };
 }
 
 function sourcesIn(
-  { byId, makers, sources }: ReadGraph,
+  { byId, makers, links }: ReadGraph,
   { id, type, data = {} }: GraphNode,
 ): { from?: MadeFrom; makers: GraphNode[] } {
   if (!isAiNodeType(type)) return { makers: [] };
@@ -124,7 +121,7 @@ function sourcesIn(
   const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
     textOf(url)?.trim(),
   );
-  const linked = (sources.get(id) ?? []).flatMap((source) => {
+  const linked = (links.get(id) ?? []).flatMap(({ source }) => {
     const node = byId.get(source);
     const url = node && pictureOf(node);
     return url === undefined ? [] : url.trim() || `#${source}`;
@@ -209,7 +206,7 @@ export interface MediaToMake {
  * What "Start generating" would make on a canvas. Nodes that nobody has written anything into are no work yet, and those
  * of removed shots none any more.
  */
-export function findMediaToMake(canvas: Graph): MediaToMake {
+export function findMediaToMake(canvas: RawGraph): MediaToMake {
   const graph = readGraph(canvas);
   const outdated = findOutdated(canvas);
   const unused = findUnused(canvas);

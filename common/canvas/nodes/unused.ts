@@ -7,15 +7,13 @@ import {
   type GraphEdge,
   type GraphNode,
   indexById,
+  type RawGraph,
+  shotOfLink,
   targetsOf,
+  targetsOfShot,
 } from '../canvasGraph';
 import { spokenWords, VOICE_TYPES } from './followShots';
 import { isAiNodeType } from './kinds';
-
-interface Graph {
-  nodes: unknown;
-  edges?: unknown;
-}
 
 const NONE: ReadonlySet<string> = new Set();
 
@@ -23,24 +21,24 @@ const NONE: ReadonlySet<string> = new Set();
  * The nodes that were made for shots which are gone, and that nothing else uses. They stay on the canvas, because they
  * may be paid for; no film takes them, and nobody orders them unasked. One that is linked to a shot again is in use.
  */
-export function findUnused(canvas: Graph): ReadonlySet<string> {
+export function findUnused(canvas: RawGraph): ReadonlySet<string> {
   const nodes = collectCanvasNodes(canvas.nodes);
   const marked = nodes.filter(({ data }) => textOf(data?.removedShot)).map(({ id }) => id);
   return marked.length === 0 ? NONE : findIdle(marked, nodes, collectCanvasEdges(canvas.edges));
 }
 
 /** After shots were removed: the links without those that left their rows. */
-export function withoutRemovedRows<Edge>(edges: Edge[], before: Graph, after: Graph): Edge[] {
+export function withoutRemovedRows<Edge>(edges: Edge[], before: RawGraph, after: RawGraph): Edge[] {
   const gone = findRemovedShots(collectCanvasNodes(before.nodes), collectCanvasNodes(after.nodes));
   const isLoose = (edge: Edge) =>
-    collectCanvasEdges([edge]).some(({ source, sourceHandle }) =>
-      gone.some(({ board, id }) => board === source && sourceHandle === `shot-${id}`),
+    collectCanvasEdges([edge]).some((link) =>
+      gone.some(({ board, id }) => board === link.source && id === shotOfLink(link)),
     );
   return gone.length === 0 ? edges : edges.filter((edge) => !isLoose(edge));
 }
 
 /** After shots were removed: what the nodes take that were made for them alone, by node. */
-export function markUnused(before: Graph, after: Graph): ReadonlyMap<string, { removedShot: string }> {
+export function markUnused(before: RawGraph, after: RawGraph): ReadonlyMap<string, { removedShot: string }> {
   const nodes = collectCanvasNodes(after.nodes);
   const gone = findRemovedShots(collectCanvasNodes(before.nodes), nodes);
   if (gone.length === 0) return new Map();
@@ -53,14 +51,10 @@ export function markUnused(before: Graph, after: Graph): ReadonlyMap<string, { r
   const voices = findLooseVoices(nodes, links);
   const targets = targetsOf(links);
   for (const { board, id, line } of gone) {
-    const row = links.filter(({ source, sourceHandle }) => source === board && sourceHandle === `shot-${id}`);
-    mark(followLinks([...row.map(({ target }) => target), ...(voices.get(line) ?? [])], targets), id);
+    mark(followLinks([...targetsOfShot(links, board, id), ...(voices.get(line) ?? [])], targets), id);
   }
   // So was the picture of somebody who was seen in these shots alone.
-  const uses = new Map<string, string[]>();
-  for (const { source, target } of links) {
-    if (made.has(target)) uses.set(source, [...(uses.get(source) ?? []), target]);
-  }
+  const uses = targetsOf(links.filter(({ target }) => made.has(target)));
   for (let size = -1; size !== marks.size; ) {
     size = marks.size;
     for (const [id, users] of uses) {
@@ -87,9 +81,7 @@ function findRemovedShots(before: GraphNode[], after: GraphNode[]) {
 
 /** The voices that no row leads to, by their words, as long as no shot speaks these. */
 function findLooseVoices(nodes: GraphNode[], links: GraphEdge[]): Map<string, string[]> {
-  const linked = new Set(
-    links.filter(({ sourceHandle }) => sourceHandle?.startsWith('shot-')).map(({ target }) => target),
-  );
+  const linked = new Set(links.filter((link) => shotOfLink(link) !== undefined).map(({ target }) => target));
   const spoken = new Set(nodes.flatMap(collectStoryboardShots).map(({ dialogue }) => dialogue.trim()));
   const voices = new Map<string, string[]>();
   for (const node of nodes) {
@@ -101,11 +93,11 @@ function findLooseVoices(nodes: GraphNode[], links: GraphEdge[]): Map<string, st
 
 /** Those among the marked nodes that no shot leads to, and that no other medium is made from. */
 function findIdle(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): ReadonlySet<string> {
-  const rowKey = (board: string, handle = '') => JSON.stringify([board, handle]);
+  const rowKey = (board: string, shot = '') => JSON.stringify([board, shot]);
   const rows = new Set(
-    nodes.flatMap((board) => collectStoryboardShots(board).map(({ id }) => rowKey(board.id, `shot-${id}`))),
+    nodes.flatMap((board) => collectStoryboardShots(board).map(({ id }) => rowKey(board.id, id))),
   );
-  const first = edges.filter(({ source, sourceHandle }) => rows.has(rowKey(source, sourceHandle)));
+  const first = edges.filter((edge) => rows.has(rowKey(edge.source, shotOfLink(edge))));
   const ofShots = followLinks(
     first.map(({ target }) => target),
     targetsOf(edges),

@@ -8,10 +8,15 @@ export interface NodeWords {
   [field: string]: unknown;
 }
 
-const WORDS = [
-  ...['label', 'prompt', 'text', 'content', 'caption', 'lyrics', 'scriptText'],
-  ...['voice', 'duration', 'shots'],
+export const TEXT_FIELDS: readonly string[] = [
+  'prompt',
+  'text',
+  'content',
+  'caption',
+  'lyrics',
+  'scriptText',
 ];
+const WORDS = ['label', ...TEXT_FIELDS, 'voice', 'duration', 'shots'];
 
 export function readWords(nodes: unknown): NodeWords[] {
   return collectCanvasNodes(nodes).map(wordsOfNode);

@@ -2,7 +2,7 @@ import { isPlainObject, isSame, ownValue } from '../../json';
 import type { StoryboardShot } from '../../storyboard';
 import { mergeFields } from '../merge/mergeValues';
 import { compareWords, type WordChange } from './compareWords';
-import { type NodeWords, readWords, wordsOfNode } from './NodeWords';
+import { type NodeWords, readWords, TEXT_FIELDS, wordsOfNode } from './NodeWords';
 
 type Item = Record<string, unknown>;
 
@@ -64,12 +64,10 @@ export function findUserWords(known: AgentWords, nodes: unknown): WordChange[] {
   return compareWords([...base, ...Object.values(known).filter(({ id }) => !left.has(id))], now);
 }
 
-const TEXTS = ['prompt', 'text', 'content', 'caption', 'lyrics', 'scriptText'];
-
 /** What no agent has written is the user's; where he has written nothing either, an agent may. */
 function baseOf(known: AgentWords, mine: NodeWords): NodeWords {
   const blank = (field: string, value: unknown) =>
-    TEXTS.includes(field) ? '' : field === 'shots' ? [] : value;
+    TEXT_FIELDS.includes(field) ? '' : field === 'shots' ? [] : value;
   const fields = Object.entries(mine).map(([field, value]) => [field, blank(field, value)]);
   return { ...(Object.fromEntries(fields) as NodeWords), ...ownValue(known, mine.id) };
 }

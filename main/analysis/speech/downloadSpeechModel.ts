@@ -1,10 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { EventPayload } from '../../../bridge';
 import { makeFolder, replaceFolder } from '../../../platform/files';
 import { checkSpeechModel, SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
 import { runWorker } from '../../../platform/workers';
+import { inScratchFolder } from '../../folders';
 import { request, saveBody, serviceConfig } from '../../remote';
 import { translateMain } from '../../requests';
 
@@ -30,8 +29,7 @@ export async function downloadSpeechModel(
   await makeFolder(folder).catch((error) => {
     throw new Error(`Failed to create directory ${folder}: ${error.message}`, { cause: error });
   });
-  const scratch = await mkdtemp(join(tmpdir(), 'asr-model-'));
-  try {
+  await inScratchFolder('asr-model-', async (scratch) => {
     const archive = join(scratch, 'model.tar.bz2');
     await fetchArchive(url, archive, signal, onProgress);
     onProgress({ phase: 'extracting', progress: 100 });
@@ -44,11 +42,9 @@ export async function downloadSpeechModel(
       signal.throwIfAborted();
     });
     onProgress({ phase: 'complete', progress: 100 });
-  } catch (error) {
+  }).catch((error) => {
     throw signal.aborted ? new Error('Download cancelled') : error;
-  } finally {
-    await rm(scratch, { recursive: true, force: true }).catch(() => undefined);
-  }
+  });
 }
 
 async function fetchArchive(

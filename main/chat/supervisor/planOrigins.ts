@@ -1,11 +1,12 @@
-import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
+import { baseNameOf } from '../../../common/paths';
 import { parseStageDocument } from '../../../common/pipeline';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { describeWordChanges, listUserWords } from '../../canvas';
 import { fileOf, findPlace, readPlanArtifact, readVisualSpec } from '../../projects';
+import { sha256Of } from '../../tools';
 import { collectPlanFileStatus } from './planFiles';
 
 /** What a plan file held when its agent wrote it, and what the earlier ones held then. By file name. */
@@ -18,7 +19,6 @@ type Origins = z.infer<typeof originsSchema>;
 const CANVAS = 'canvas.json';
 /** This file and the later ones are written for the frame and the look of the project, which the user may change, too. */
 const FIRST_WITH_PICTURES = 'assets-prompts.md';
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /**
  * Remembers from which versions of the earlier plan files an agent has just written one, or has found that it fits them
@@ -132,7 +132,7 @@ async function readOrigins(path: string): Promise<Origins> {
 async function readPrints(projectId: string, episodeId?: string): Promise<Map<string, string>> {
   const files = await collectPlanFileStatus(projectId, episodeId);
   const prints = new Map<string, string>();
-  for (const name of files.map(({ file }) => nameOf(file))) {
+  for (const name of files.map(({ file }) => baseNameOf(file))) {
     const { content } = await readPlanArtifact(projectId, name, { episodeIdHint: episodeId });
     if (!content) continue;
     // Of a canvas only what the user has changed counts: everything else in it changes with each medium.
@@ -149,5 +149,5 @@ async function readPrints(projectId: string, episodeId?: string): Promise<Map<st
 }
 
 function printOf(text: string): string {
-  return createHash('sha256').update(text).digest('hex').slice(0, 24);
+  return sha256Of(text).slice(0, 24);
 }

@@ -10,10 +10,10 @@ import {
   asItIs,
   HostedCatalog,
   HostedClient,
-  hostedFailure,
   isNotOff,
   jsonOr,
   numberOr,
+  rowsOf,
   textOr,
 } from '../../remote';
 
@@ -56,14 +56,14 @@ export class VisualSpecGalleryService {
 
   /** The number of hosted rows copied. Throws when the backend cannot be read, which leaves the cache as it is. */
   async syncFromSupabase(): Promise<number> {
-    const { data, error } = await this.hosted.read<SqlRow>('visual_spec_gallery', {
+    const answer = await this.hosted.read<SqlRow>('visual_spec_gallery', {
       select: CATALOG.columns.join(','),
       where: [['enabled', 'eq', true]],
       order: ['sort_order'],
     });
-    if (error || !data) throw hostedFailure(error ?? { message: 'The gallery cannot be read' });
-    this.replaceCache(data.map(toEntry));
-    return data.length;
+    const rows = rowsOf(answer);
+    this.replaceCache(rows.map(toEntry));
+    return rows.length;
   }
 
   replaceCache(entries: VisualSpecGalleryEntry[]): void {

@@ -2,6 +2,7 @@ import { type FSWatcher, watch } from 'node:fs';
 import { access, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { succeeds } from '../../../common/errors';
 
 /** Programs that write a file anew may delete it first. */
 const MAY_COME_BACK_MS = 300;
@@ -52,11 +53,7 @@ export class MediaFolders {
       // A folder that was deleted and made again needs a new watch.
       this.remove(path);
       await setTimeout(MAY_COME_BACK_MS);
-      const isGone = await access(path).then(
-        () => false,
-        () => true,
-      );
-      if (isGone) this.written(path, -Date.now());
+      if (!(await succeeds(access(path)))) this.written(path, -Date.now());
     } else if (facts.isDirectory()) await this.add(path);
     else if (facts.ctimeMs > since) this.written(path, Math.floor(facts.ctimeMs));
   }

@@ -50,6 +50,12 @@ export interface HostedAnswer<Data> {
   count: number | null;
 }
 
+/** For callers who throw instead; `failure` says what has failed. */
+export function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>, failure?: string): Row[] {
+  if (error) throw hostedFailure(error, failure && `${failure}: ${error.message}`);
+  return data ?? [];
+}
+
 /** The code of a single row that is not there. */
 export const NO_SINGLE_ROW = 'PGRST116';
 

@@ -1,7 +1,7 @@
 import { textOf } from '../../../common/json';
 import type { CapabilityLook, MarketplaceSkill, SkillDoc, SkillPackageType } from '../../../common/skills';
 import { getAnonSupabaseClient } from '../../account';
-import { hostedFailure } from '../../remote';
+import { rowsOf } from '../../remote';
 
 /** A row of the hosted registry. Every column but the id may be empty, or hold what is no text. */
 export interface RegistryRow {
@@ -25,12 +25,11 @@ const TABLE = 'skill_registry';
 
 /** All that are published, the latest change first. Needs no account. */
 export async function readPublishedSkills(): Promise<RegistryRow[]> {
-  const { data, error } = await getAnonSupabaseClient().readAll<RegistryRow>(TABLE, {
+  const answer = await getAnonSupabaseClient().readAll<RegistryRow>(TABLE, {
     where: [['published', 'eq', true]],
     order: ['updated_at.desc', 'skill_id'],
   });
-  if (error) throw hostedFailure(error);
-  return (data ?? []).filter(({ skill_id: id }) => textOf(id));
+  return rowsOf(answer).filter(({ skill_id: id }) => textOf(id));
 }
 
 /** Nothing where the registry does not know the skill, or does not answer. */

@@ -1,23 +1,23 @@
 import type { SfxCatalogEntry, SfxCategory } from '../../../common/sounds';
 import type { SqlRow } from '../../../platform/database';
 import { getAnonSupabaseClient } from '../../account';
-import { hostedFailure, numberOr } from '../../remote';
+import { numberOr, rowsOf } from '../../remote';
 import { HOSTED_SFX_COLUMNS, readSfxRow } from './SfxTable';
 
 /** The hosted catalog as it is now; throws when it cannot be read. Sounds that lack what matters are left out. */
 export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
   const hosted = getAnonSupabaseClient();
-  const { data, error } = await hosted.readAll<SqlRow>('sfx_catalog', {
+  const answer = await hosted.readAll<SqlRow>('sfx_catalog', {
     select: HOSTED_SFX_COLUMNS.join(','),
     where: [['enabled', 'is', true]],
     order: ['sort_order', 'id'],
   });
-  if (error || !data) throw hostedFailure(error ?? { message: 'The sound catalog cannot be read' });
-  const usable = data.filter(
+  const rows = rowsOf(answer);
+  const usable = rows.filter(
     ({ id, name, oss_url, duration_seconds }) => id && name && oss_url && numberOr(-1)(duration_seconds) >= 0,
   );
-  if (usable.length < data.length) {
-    console.warn(`[SfxCatalogService] ${data.length - usable.length} incomplete sounds left out`);
+  if (usable.length < rows.length) {
+    console.warn(`[SfxCatalogService] ${rows.length - usable.length} incomplete sounds left out`);
   }
 
   const ids = [...new Set(usable.map(({ category_id }) => category_id).filter(Boolean))].map(String);
@@ -32,12 +32,11 @@ export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
 
 /** In their order; throws when they cannot be read. */
 export async function readHostedCategories(): Promise<SfxCategory[]> {
-  const { data, error } = await getAnonSupabaseClient().read<SqlRow>('sfx_categories', {
+  const answer = await getAnonSupabaseClient().read<SqlRow>('sfx_categories', {
     select: 'id,name,sort_order',
     order: ['sort_order'],
   });
-  if (error || !data) throw hostedFailure(error ?? { message: 'The sound categories cannot be read' });
-  return data.map(({ id, name, sort_order }) => ({
+  return rowsOf(answer).map(({ id, name, sort_order }) => ({
     id: String(id),
     name: String(name),
     sortOrder: numberOr(0)(sort_order),

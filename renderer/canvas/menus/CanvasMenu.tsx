@@ -200,7 +200,6 @@ function linkEntries(chosen: readonly CanvasNode[], inputOf: InputOf): MenuEntry
   const { edges, connectNodes, applyEdgeChanges } = useCanvasStore.getState();
   const entries = [[one, other] as const, [other, one] as const].flatMap(([from, to]): MenuEntry[] => {
     const names = { from: nodeDisplayLabel(from), to: nodeDisplayLabel(to) };
-    const link = { source: from.id, target: to.id };
     const drawn = edges.filter(({ source, target }) => source === from.id && target === to.id);
     const targetHandle = inputOf(to.id);
     if (drawn.length > 0) {
@@ -219,7 +218,7 @@ function linkEntries(chosen: readonly CanvasNode[], inputOf: InputOf): MenuEntry
         key: `${from.id}-on`,
         label: t('canvas.multiSelect.link', names),
         icon: MENU_SIGNS.link,
-        onSelect: () => connectNodes({ ...link, targetHandle }),
+        onSelect: () => connectNodes({ source: from.id, target: to.id, targetHandle }),
       },
     ];
   });

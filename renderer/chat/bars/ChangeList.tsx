@@ -9,6 +9,7 @@ export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] })
   const { t } = useTranslation();
   const nameOf = useChangeName();
   const own = changes.filter(({ isByUser }) => isByUser);
+  const others = changes.filter(({ isByUser }) => !isByUser);
   const tell = (key: string, told: readonly CanvasChange[]) => {
     const names = [...new Set(told.map(nameOf))];
     const more = names.length > MOST_NAMED ? t('chat.changes.more', { count: names.length }) : '';
@@ -17,14 +18,7 @@ export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] })
   return (
     <div className="change-summary">
       {own.length > 0 && <p className="change-summary__own">{tell('own', own)}</p>}
-      {own.length < changes.length && (
-        <p>
-          {tell(
-            'others',
-            changes.filter(({ isByUser }) => !isByUser),
-          )}
-        </p>
-      )}
+      {others.length > 0 && <p>{tell('others', others)}</p>}
     </div>
   );
 }

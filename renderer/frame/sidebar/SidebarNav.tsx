@@ -33,11 +33,11 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
         return (
           <RoomButton
             key={view}
-            // The canvas of a series lies with the rest of its current episode.
             label={t(labelKey)}
             showsLabel={!isCollapsed}
             className="sidebar-row"
             aria-current={isActive(view, project, pathname) ? 'page' : undefined}
+            // The canvas of a series lies with the rest of its current episode.
             onClick={() =>
               view === 'canvas'
                 ? openCanvas(placeAtWork(project), navigate)

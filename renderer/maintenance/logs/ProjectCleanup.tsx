@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { SpanCleanupResult, SpanProjectBreakdown } from '../../../bridge';
 import { useTranslation } from '../../language';
 import { formatFileSize, useMemoryStore } from '../../stores';
-import { Button, Notice, RowsInSight, Spinner } from '../../widgets';
+import { Button, Notice, RowsInSight, Waiting } from '../../widgets';
 import { CleanupFailure, LogQuestion } from './LogQuestion';
 
 const SPAN_PROJECTS_COMPACT_COUNT = 5;
@@ -57,9 +57,7 @@ export function ProjectCleanup({ onCleaned }: { onCleaned: (result: SpanCleanupR
         </Notice>
       )}
       {isWanted && spanProjectBreakdownLoading && projects.length === 0 && (
-        <p role="status">
-          <Spinner /> {t('settings.memory.spans.loading')}
-        </p>
+        <Waiting>{t('settings.memory.spans.loading')}</Waiting>
       )}
       {isWanted && !spanProjectBreakdownLoading && !spanProjectBreakdownError && projects.length === 0 && (
         <p>{text('none')}</p>

@@ -2,6 +2,7 @@ import type { CanvasNode } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { taskName } from '../../frame';
+import { formatClockTime, formatDateYmd } from '../../stores';
 
 /** What the node of a task is called: on the open canvas, else by the task itself, else by its id. */
 export function mediaTaskNodeLabel(
@@ -18,8 +19,5 @@ export function mediaTaskNodeLabel(
 
 /** "03/05 14:07" */
 export function formatMonthDayTime(time: number): string {
-  const date = new Date(time);
-  const pair = (parts: number[], between: string) =>
-    parts.map((part) => String(part).padStart(2, '0')).join(between);
-  return `${pair([date.getMonth() + 1, date.getDate()], '/')} ${pair([date.getHours(), date.getMinutes()], ':')}`;
+  return `${formatDateYmd(time).slice(5).replace('-', '/')} ${formatClockTime(time)}`;
 }

@@ -1,11 +1,10 @@
 import {
   type Canvas,
-  type CanvasNode,
   followShots,
   isNodeOf,
   mapNodes,
   markUnused,
-  patchData,
+  patchNodes,
   withoutRemovedRows,
 } from '../../../common/canvas';
 import {
@@ -51,14 +50,7 @@ function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots
   const board = { ...node, data: { ...node.data, shots: change(node.data.shots) } };
   const changed = mapNodes(nodes, (other) => (other === node ? board : other));
   const before = { nodes: [node], edges };
-  const followed = withPatches(changed, followShots(before, { nodes: changed, edges }));
+  const followed = patchNodes(changed, followShots(before, { nodes: changed, edges }));
   const after = { nodes: followed, edges: withoutRemovedRows(edges, before, { nodes: [board] }) };
-  return { ...after, nodes: withPatches(followed, markUnused(before, after)) };
-}
-
-function withPatches(
-  nodes: CanvasNode[],
-  patches: ReadonlyMap<string, Record<string, unknown>>,
-): CanvasNode[] {
-  return patches.size === 0 ? nodes : mapNodes(nodes, (node) => patchData(node, patches.get(node.id) ?? {}));
+  return { ...after, nodes: patchNodes(followed, markUnused(before, after)) };
 }

@@ -1,8 +1,10 @@
+import { localeOf } from '../../stores';
+
 /** "2026/12/28 21:40", in the order of the language; nothing for what is no date. */
 export function formatTemplateDate(isoTime: string, language: string): string {
   const time = new Date(isoTime);
   if (Number.isNaN(time.getTime())) return '';
-  return time.toLocaleString(language === 'zh' ? 'zh-CN' : 'en-US', {
+  return time.toLocaleString(localeOf(language), {
     year: 'numeric',
     month: '2-digit',
     day: '2-digit',

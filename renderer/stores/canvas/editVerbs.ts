@@ -12,6 +12,7 @@ import {
   followVoice,
   mapNodes,
   patchData,
+  patchNodes,
   refitExpandedGroups,
   removeNodeFromGroup,
   takeBack,
@@ -103,10 +104,7 @@ export function createEditVerbs(
       edit((canvas) => {
         const nodes = mapNodes(canvas.nodes, (node) => (node.id === nodeId ? patchData(node, patch) : node));
         const [before, after] = [canvas.nodes, nodes].map((list) => list.find(({ id }) => id === nodeId));
-        const lines = followVoice(before, after, canvas);
-        const followed =
-          lines.size > 0 ? mapNodes(nodes, (node) => patchData(node, lines.get(node.id) ?? {})) : nodes;
-        return { nodes: followed, edges: canvas.edges };
+        return { nodes: patchNodes(nodes, followVoice(before, after, canvas)), edges: canvas.edges };
       });
       const { sfxRecommendationByNodeId: known } = get();
       const isAtWork = typeof patch.status === 'string' && patch.status !== 'idle';

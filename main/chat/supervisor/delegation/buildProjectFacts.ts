@@ -1,4 +1,3 @@
-import { resolveProjectAspectRatio } from '../../../../common/visualSpec';
 import { describeProject, getProjectContextFields } from '../../../instructions';
 import { readProjectById, readVisualSpec } from '../../../projects';
 import type { DelegationRun } from './DelegationRun';
@@ -16,12 +15,8 @@ export async function buildProjectFacts({
   const project = await readProjectById(projectId);
   if (!project) return '';
   const fields = getProjectContextFields(project);
-  const aspectRatio = resolveProjectAspectRatio(project);
-  const seed = { projectType: project.projectType, aspectRatio, tvcTone: project.tvcTone };
-  const visualSpec = await readVisualSpec(projectId, seed).catch(() => undefined);
+  const visualSpec = await readVisualSpec(projectId).catch(() => undefined);
   return [
-    '',
-    '',
     '[项目事实]',
     ...(fields.projectTopic ? [`项目主题：${fields.projectTopic}`] : []),
     ...describeProject({ ...fields, visualSpec }),

@@ -192,9 +192,7 @@ async function leaveUnchanged(
     run.showMilestone(buildErrorMilestone(key, feedback));
     return failed(feedback);
   }
-  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
-  const place = run.episodeId ?? episodeId;
-  await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged: true }).catch(console.warn);
+  await keepOrigin(run, key, episodeId, true);
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
   run.showMilestone({ ...buildFileMilestone(key, content, episodeId), isUnchanged: true });
   const feedback = buildUnchangedFeedback(relativePath);
@@ -209,9 +207,7 @@ async function succeed(
 ): Promise<DelegationVerdict> {
   const { plan } = run;
   const { content = '', relativePath, episodeId } = file;
-  // Without it nobody is told of later changes; the step is done all the same.
-  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
-  await keepPlanOrigin(run.projectId, fileName, run.episodeId ?? episodeId).catch(console.warn);
+  await keepOrigin(run, key, episodeId);
   if (isInChain(run, key)) {
     try {
       plan.markCommitted(key, proof);
@@ -249,6 +245,18 @@ async function succeed(
     .filter(Boolean)
     .join('\n\n');
   return { outcome: 'success', text: text || feedback, feedback, proof };
+}
+
+/** Without it nobody is told of later changes; the step is done all the same. */
+async function keepOrigin(
+  run: DelegationRun,
+  key: PlanPrimitiveId,
+  episodeId: string | undefined,
+  isUnchanged = false,
+): Promise<void> {
+  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
+  const place = run.episodeId ?? episodeId;
+  await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged }).catch(console.warn);
 }
 
 async function checkCanvas(run: DelegationRun): Promise<string> {

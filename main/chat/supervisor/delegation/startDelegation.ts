@@ -84,7 +84,8 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     proceed: true,
     maxSteps,
     prompt: [
-      prompt + (await buildProjectFacts(run)),
+      prompt,
+      await buildProjectFacts(run),
       run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
