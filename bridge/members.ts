@@ -1,5 +1,5 @@
 import type { EventPayload, Events, FileWatcherScope } from './events';
-import type { AnswerOf, AskOf } from './requests';
+import type { AnswerOf, AskOf, Requests } from './requests';
 
 /** What the bridge needs of the window it runs in. */
 export interface BridgeTransport {
@@ -18,30 +18,30 @@ export class Member<Channel extends string, Call> {
 }
 
 /** A member without a payload type may be called with nothing. */
-type Ask<C extends string> =
+type Ask<C extends keyof Requests> =
   undefined extends AskOf<C>
     ? (payload?: AskOf<C>) => Promise<AnswerOf<C>>
     : (payload: AskOf<C>) => Promise<AnswerOf<C>>;
 
-const request = <C extends string>(page: BridgeTransport, channel: C, ...payload: unknown[]) =>
+const request = <C extends keyof Requests>(page: BridgeTransport, channel: C, ...payload: unknown[]) =>
   page.request(channel, ...payload) as Promise<AnswerOf<C>>;
 
 /** Passes its first argument on. */
-export const ask = <C extends string>(channel: C) =>
+export const ask = <C extends keyof Requests>(channel: C) =>
   new Member(
     channel,
     (page) => ((...payload: unknown[]) => request(page, channel, ...payload.slice(0, 1))) as Ask<C>,
   );
 
 /** Sends an empty record when called with nothing. */
-export const askRecord = <C extends string>(channel: C) =>
+export const askRecord = <C extends keyof Requests>(channel: C) =>
   new Member(
     channel,
     (page) => (payload?: Partial<NonNullable<AskOf<C>>>) => request(page, channel, payload ?? {}),
   );
 
 /** Sends no payload, whatever it is called with: it often stands directly as a click's handler. */
-export const askPlain = <C extends string>(channel: C) =>
+export const askPlain = <C extends keyof Requests>(channel: C) =>
   new Member(
     channel,
     (page) =>
@@ -50,15 +50,15 @@ export const askPlain = <C extends string>(channel: C) =>
   );
 
 /** Sends two texts. */
-export const askTwo = <C extends string>(channel: C) =>
+export const askTwo = <C extends keyof Requests>(channel: C) =>
   new Member(channel, (page) => (first: string, second: string) => request(page, channel, first, second));
 
 /** Takes an address and sends it in a record. */
-export const askUrl = <C extends string>(channel: C) =>
+export const askUrl = <C extends keyof Requests>(channel: C) =>
   new Member(channel, (page) => (url: string) => request(page, channel, { url }));
 
 /** Calls a listener with each event, until the function that it answers is called. */
-export const on = <C extends string>(channel: C) =>
+export const on = <C extends keyof Events>(channel: C) =>
   new Member(
     channel,
     (page) =>

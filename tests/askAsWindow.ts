@@ -1,4 +1,4 @@
-import type { AnswerOf, AskOf, IpcFailure, IpcSuccess } from '../bridge';
+import type { AnswerOf, AskOf, IpcFailure, IpcSuccess, Requests } from '../bridge';
 import { ipc, type Requester } from '../platform/desktop';
 
 /** The contents of an open window, which hand what they are told to `send`. */
@@ -9,7 +9,7 @@ export function makeWindow(send: Requester['send'] = () => {}): Requester {
 const someWindow = makeWindow();
 
 /** Asks the handlers of this process as a window would. */
-export function ask<C extends string>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {
+export function ask<C extends keyof Requests>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {
   return ipc.invoke(someWindow, channel, payload) as Promise<AnswerOf<C>>;
 }
 

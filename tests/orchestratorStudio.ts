@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll } from 'vitest';
 import { z } from 'zod';
-import type { EventPayload } from '../bridge';
+import type { Events } from '../bridge';
 import type { PendingGate, StageApprovalAnswer } from '../common/chat';
 import type { ProjectRecord } from '../common/project';
 import { getPlanArtifactSpec } from '../common/storyboard';
@@ -77,7 +77,7 @@ export class OrchestratorStudio {
     const { studio } = this;
     const { database, memory } = studio;
     initChatSchema(database);
-    const send = <C extends string>(channel: C, payload: EventPayload<C>) =>
+    const send = <C extends keyof Events>(channel: C, payload: Events[C]) =>
       void this.events.push({ from: 'main', channel, payload: structuredClone(payload) });
     const orchestrator = this.createAgents();
     studio.start({ agents: [orchestrator] });

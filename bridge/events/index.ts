@@ -7,10 +7,12 @@ import type { CollectorEvents } from './collectors';
 import type { CompositionEvents } from './compositions';
 import type { ConnectorEvents } from './connectors';
 import type { FileEvents } from './files';
+import type { ProjectEvents } from './projects';
 import type { ResolveMcpEvents } from './resolveMcp';
 import type { ScheduledTaskEvents } from './scheduledTasks';
 import type { ShellEvents } from './shell';
 import type { TaskEvents } from './tasks';
+import type { ToolServerEvents } from './toolServers';
 import type { UpdaterEvents } from './updater';
 import type { WebMediaEvents } from './webMedia';
 import type { WorkflowEvents } from './workflows';
@@ -30,13 +32,14 @@ export interface Events
     CompositionEvents,
     ConnectorEvents,
     FileEvents,
+    ProjectEvents,
     ResolveMcpEvents,
     ScheduledTaskEvents,
     ShellEvents,
     TaskEvents,
+    ToolServerEvents,
     UpdaterEvents,
     WebMediaEvents,
     WorkflowEvents {}
 
-/** A channel whose area is not described yet carries `unknown`. */
-export type EventPayload<C extends string> = C extends keyof Events ? Events[C] : unknown;
+export type EventPayload<C extends keyof Events> = Events[C];

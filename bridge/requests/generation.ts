@@ -2,7 +2,7 @@ import type { NodeOrderChannel, NodeOrderRequests } from '../../common/canvas/no
 import type { AiMusicDraft, DeliverableScript } from '../../common/generation';
 import type { AudioQueueItem, VoiceCloneQueueItem } from '../../common/tasks';
 import type { IpcFlat, IpcResult } from '../envelope';
-import type { TaskAnswer, TaskStarted } from './tasks';
+import type { TaskRequest, TaskStarted } from './tasks';
 
 /** What a node orders; others may order it too, with neither a node nor choices of their own. */
 type Order<Channel extends NodeOrderChannel, Optional extends string = never> = Omit<
@@ -19,11 +19,6 @@ interface OrderRequest<Channel extends NodeOrderChannel, Optional extends string
 type AudioRequest = OrderRequest<'audio:generate', 'speed' | 'responseFormat'>;
 type VoiceCloneRequest = OrderRequest<'voice-clone:generate'>;
 type MultiDialogueRequest = OrderRequest<'multi-dialogue:generate'>;
-
-interface TaskRequest {
-  ask: { taskId: string };
-  answer: TaskAnswer;
-}
 
 interface QueueRequest<Item> {
   ask: { projectId?: string } | undefined;

@@ -76,6 +76,5 @@ export interface Requests
     WebMediaRequests,
     WorkflowRequests {}
 
-/** A channel whose area is not described yet takes and answers `unknown`. */
-export type AskOf<C extends string> = C extends keyof Requests ? Requests[C]['ask'] : unknown;
-export type AnswerOf<C extends string> = C extends keyof Requests ? Requests[C]['answer'] : unknown;
+export type AskOf<C extends keyof Requests> = Requests[C]['ask'];
+export type AnswerOf<C extends keyof Requests> = Requests[C]['answer'];

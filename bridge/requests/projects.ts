@@ -15,6 +15,15 @@ import type {
 } from '../../common/visualSpec';
 import type { IpcFlat, IpcResult } from '../envelope';
 
+/** How far the steps of a project's record are. */
+export interface PipelineProgress {
+  currentStep: string;
+  totalSteps: number;
+  status: string;
+  progress: number;
+  steps: unknown[];
+}
+
 export interface StageDocumentEntry {
   stageId: string;
   stageName: string;
@@ -98,13 +107,7 @@ export interface ProjectRequests {
   /** Always idle: workflows have taken the pipeline's place. */
   'pipeline:getStatus': {
     ask: unknown;
-    answer: IpcResult<{
-      currentStep: string;
-      totalSteps: number;
-      status: string;
-      progress: number;
-      steps: unknown[];
-    }>;
+    answer: IpcResult<PipelineProgress>;
   };
   'pipeline:start': { ask: unknown; answer: IpcResult };
   'pipeline:pause': { ask: unknown; answer: IpcResult };

@@ -23,6 +23,8 @@ export interface ServiceRequests {
   };
   'prompts:getAll': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
   'prompts:getFeatured': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
+  /** Nobody answers this one: "prompts:list" takes a category. */
+  'prompts:getByCategory': { ask: { categoryId: number }; answer: IpcResult<PromptGalleryItem[]> };
   'prompts:getCategories': { ask: unknown; answer: IpcResult<{ id: number; name: string }[]> };
   'prompts:getById': { ask: { id: number }; answer: IpcResult<PromptGalleryItem | null> };
 

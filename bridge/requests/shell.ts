@@ -1,3 +1,4 @@
+import type { ToolOpener } from '../../common/toolWindows';
 import type { IpcResult } from '../envelope';
 
 export interface PickedFiles {
@@ -5,7 +6,14 @@ export interface PickedFiles {
   filePaths: string[];
 }
 
-export interface ShellRequests {
+type ToolRequests = {
+  [Opener in Exclude<ToolOpener, 'openPromptGallery'> as `tools:${Opener}`]: {
+    ask: undefined;
+    answer: undefined;
+  };
+};
+
+export interface ShellRequests extends ToolRequests {
   'app:openMemoryMediaTasks': { ask: undefined; answer: IpcResult };
   'dialog:openImage': { ask: undefined; answer: PickedFiles };
   'dialog:openAudio': { ask: undefined; answer: PickedFiles };
@@ -15,5 +23,7 @@ export interface ShellRequests {
     ask: { title: string; body: string; silent?: boolean; reportOf?: string };
     answer: IpcResult;
   };
+  /** The collector of social posts, at 小红书. */
+  'tools:openXhsDownloader': { ask: undefined; answer: undefined };
   'tools:openPromptGallery': { ask: { promptId?: number } | undefined; answer: undefined };
 }

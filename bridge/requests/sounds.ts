@@ -11,7 +11,7 @@ import type {
 } from '../../common/sounds';
 import type { SfxQueueItem } from '../../common/tasks';
 import type { IpcFailure, IpcFlat } from '../envelope';
-import type { TaskAnswer } from './tasks';
+import type { TaskRequest } from './tasks';
 
 interface SfxOrderRequest {
   /** Without a node the sound is only put into the project. */
@@ -19,11 +19,6 @@ interface SfxOrderRequest {
     Partial<NodeOrderRequests['sfx:generate']>;
   /** A sound of the library is there at once, a new one is followed by its task. */
   answer: IpcFlat<{ taskId: string; assetUrl?: undefined } | { assetUrl: string; taskId?: undefined }>;
-}
-
-interface TaskRequest {
-  ask: { taskId: string };
-  answer: TaskAnswer;
 }
 
 /** Sound effects: the library, the user's own sounds, and new ones. */

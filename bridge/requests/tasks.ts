@@ -7,14 +7,20 @@ export type TaskStarted = IpcFlat<{ taskId: string }>;
 /** `success` false without an error means that there was nothing to do. */
 export type TaskAnswer = { success: boolean } | IpcFailure;
 
+/** What is asked of a single task. */
+export interface TaskRequest {
+  ask: { taskId: string };
+  answer: TaskAnswer;
+}
+
 export interface TaskRequests {
   'mediaTask:getQueue': {
     ask: { projectId?: string; status?: MediaTaskStatus[]; offset?: number; limit?: number } | undefined;
     answer: IpcFlat<{ tasks: MediaTaskItem[] }>;
   };
-  'mediaTask:cancel': { ask: { taskId: string }; answer: TaskAnswer };
-  'mediaTask:deleteTask': { ask: { taskId: string }; answer: TaskAnswer };
-  'mediaTask:resumePoll': { ask: { taskId: string }; answer: TaskAnswer };
+  'mediaTask:cancel': TaskRequest;
+  'mediaTask:deleteTask': TaskRequest;
+  'mediaTask:resumePoll': TaskRequest;
   'mediaTask:retry': { ask: { taskId: string }; answer: TaskStarted };
 
   'image:generate': {

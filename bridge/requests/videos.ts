@@ -1,7 +1,7 @@
 import type { AiVideoEditRequest, MotionReplicateRequest, SegmentToolKind } from '../../common/generation';
 import type { VideoQueueItem, VideoRequestEcho } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
-import type { TaskAnswer, TaskStarted } from './tasks';
+import type { TaskRequest, TaskStarted } from './tasks';
 
 interface VideoRequest {
   ask: Omit<VideoRequestEcho, 'duration'> & Partial<Pick<VideoRequestEcho, 'duration'>>;
@@ -40,11 +40,6 @@ export interface SegmentBatchRecord {
   latestSegmentTaskIds: string[];
   segmentTotal: number;
   autoMerge: boolean;
-}
-
-interface TaskRequest {
-  ask: { taskId: string };
-  answer: TaskAnswer;
 }
 
 /** Films, and the tools that make them from others. */

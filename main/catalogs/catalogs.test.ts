@@ -73,7 +73,7 @@ test('all prompts are all, though the backend gives a thousand at once', async (
   const table = doubles.hosted.table('prompt_gallery');
   const prompt = { content: 'a cat', language: 'en', category_id: 1, featured: true, title: 'Cat' };
   table.set(Array.from({ length: 1200 }, (_, id) => ({ ...prompt, id })));
-  for (const channel of ['prompts:getAll', 'prompts:getFeatured']) {
+  for (const channel of ['prompts:getAll', 'prompts:getFeatured'] as const) {
     expect(await ask(channel, {})).toMatchObject({ success: true, data: { length: 1200 } });
   }
 });
@@ -81,7 +81,8 @@ test('all prompts are all, though the backend gives a thousand at once', async (
 test('signed out, the gallery and the storage say so without asking the backend', async () => {
   const before = doubles.hosted.seen({ path: /prompt|functions/ }).length;
   await ask('account:supabaseLogout');
-  for (const channel of ['prompts:list', 'prompts:search', 'prompts:getAll', 'prompts:getCategories']) {
+  const channels = ['prompts:list', 'prompts:search', 'prompts:getAll', 'prompts:getCategories'] as const;
+  for (const channel of channels) {
     expect(await ask(channel, {})).toEqual({ success: false, error: 'Sign in to browse prompts' });
   }
   expect(await ask('oss:getStsToken')).toEqual({ success: false, error: 'Sign in to enable cloud storage' });

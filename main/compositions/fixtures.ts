@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
-import type { AnswerOf, AskOf } from '../../bridge';
+import type { AnswerOf, AskOf, Requests } from '../../bridge';
 import { app, ipc } from '../../platform/desktop';
 import { makeWindow } from '../../tests/askAsWindow';
 import { getProjectsDir } from '../folders';
@@ -36,7 +36,7 @@ export function moveHome(): string {
 export function openWindow() {
   const told: [channel: string, payload: unknown][] = [];
   const window = makeWindow((channel, payload) => void told.push([channel, payload]));
-  const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
+  const ask = <C extends keyof Requests>(channel: C, payload: AskOf<C>) =>
     ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;
   return { told, ask };
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { AnswerOf, AskOf } from '../../bridge';
+import type { AnswerOf, AskOf, Requests } from '../../bridge';
 import { SIGNED_OUT } from '../../common/feeds';
 import type { ScheduledTask } from '../../common/schedule';
 import { ipc, type Requester } from '../../platform/desktop';
@@ -15,8 +15,10 @@ const proxy = { path: '/functions/v1/miniflux-proxy' };
 const NOW = Math.floor(Date.now() / 1000);
 let doubles: Doubles;
 
+type Asked = keyof Requests extends infer C ? (C extends `inspiration:${infer Name}` ? Name : never) : never;
+
 /** As a window asks: `ask('getFeeds', undefined)`. */
-const ask = <Name extends string>(name: Name, payload: AskOf<`inspiration:${Name}`>) =>
+const ask = <Name extends Asked>(name: Name, payload: AskOf<`inspiration:${Name}`>) =>
   ipc.invoke({} as Requester, `inspiration:${name}`, payload) as Promise<AnswerOf<`inspiration:${Name}`>>;
 
 beforeAll(async () => {

@@ -1,11 +1,19 @@
-import { type AnswerOf, type AskOf, type EventPayload, type IpcFailure, ipcFail } from '../../bridge';
+import {
+  type AnswerOf,
+  type AskOf,
+  type EventPayload,
+  type Events,
+  type IpcFailure,
+  ipcFail,
+  type Requests,
+} from '../../bridge';
 import { ipc, type Requester } from '../../platform/desktop';
 import { explainFailure } from './explainFailure';
 
 type MaybePromise<T> = T | Promise<T>;
 
 /** Answers a channel with `handler`, in place of whatever answered it before. */
-export function registerIpcHandler<C extends string>(
+export function registerIpcHandler<C extends keyof Requests>(
   channel: C,
   handler: (payload: AskOf<C>) => MaybePromise<AnswerOf<C>>,
 ): void {
@@ -13,7 +21,7 @@ export function registerIpcHandler<C extends string>(
 }
 
 /** The same for a family that reports progress to the window that asked. */
-export function registerIpcHandlerWithSender<C extends string>(
+export function registerIpcHandlerWithSender<C extends keyof Requests>(
   channel: C,
   handler: (payload: AskOf<C>, requester: Requester) => MaybePromise<AnswerOf<C>>,
 ): void {
@@ -25,7 +33,7 @@ export function registerIpcHandlerWithSender<C extends string>(
 }
 
 /** The same for the few channels that are asked with two texts. */
-export function registerIpcHandlerOfTwo<C extends string>(
+export function registerIpcHandlerOfTwo<C extends keyof Requests>(
   channel: C,
   handler: (first: string, second: string) => MaybePromise<AnswerOf<C>>,
 ): void {
@@ -49,7 +57,7 @@ function inWords(
   };
 }
 
-export function sendToAllWindows<C extends string>(channel: C, payload: EventPayload<C>): void {
+export function sendToAllWindows<C extends keyof Events>(channel: C, payload: EventPayload<C>): void {
   ipc.sendToAll(channel, payload);
 }
 

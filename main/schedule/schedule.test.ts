@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AnswerOf, AskOf } from '../../bridge';
+import type { AnswerOf, AskOf, Requests } from '../../bridge';
 import { DEFAULT_SUMMARY_CONFIG } from '../../common/schedule';
 import { type Database, openDatabase } from '../../platform/database';
 import { ipc, type Requester } from '../../platform/desktop';
@@ -68,11 +68,17 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-const ask = <Name extends string>(name: Name, payload: AskOf<`scheduledTasks:${Name}`>) =>
+type Asked = keyof Requests extends infer C
+  ? C extends `scheduledTasks:${infer Name}`
+    ? Name
+    : never
+  : never;
+
+const ask = <Name extends Asked>(name: Name, payload: AskOf<`scheduledTasks:${Name}`>) =>
   ipc.invoke({} as Requester, `scheduledTasks:${name}`, payload) as Promise<
     AnswerOf<`scheduledTasks:${Name}`>
   >;
-async function read<Name extends string>(name: Name, payload: AskOf<`scheduledTasks:${Name}`>) {
+async function read<Name extends Asked>(name: Name, payload: AskOf<`scheduledTasks:${Name}`>) {
   const answer = (await ask(name, payload)) as { success: boolean; data: unknown; error?: string };
   if (!answer.success) throw new Error(answer.error);
   return answer.data as Extract<AnswerOf<`scheduledTasks:${Name}`>, { success: true }> extends {

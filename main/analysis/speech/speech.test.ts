@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { type AnswerOf, type AskOf, type EventPayload, IPC_CHANNELS } from '../../../bridge';
+import { type AnswerOf, type AskOf, type EventPayload, IPC_CHANNELS, type Requests } from '../../../bridge';
 import { ipc } from '../../../platform/desktop';
 import { SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
 import { dataOf, makeWindow } from '../../../tests/askAsWindow';
@@ -47,7 +47,7 @@ function openWindow() {
   const window = makeWindow((channel, payload) => {
     if (channel === IPC_CHANNELS.asr.onDownloadProgress) told.push(payload as (typeof told)[number]);
   });
-  const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
+  const ask = <C extends keyof Requests>(channel: C, payload: AskOf<C>) =>
     ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;
   return { told, ask };
 }

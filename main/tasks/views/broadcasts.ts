@@ -1,10 +1,10 @@
-import { type CanvasNodePatch, type EventPayload, IPC_CHANNELS } from '../../../bridge';
+import { type CanvasNodePatch, type EventPayload, type Events, IPC_CHANNELS } from '../../../bridge';
 import type { NodeEvent } from '../../../common/generation';
 import { sendToAllWindows } from '../../requests';
 
 const { audio, mediaTask, sfx, video, voiceClone } = IPC_CHANNELS;
 
-function toAllWindows<C extends string>(channel: C): (payload: EventPayload<C>) => void {
+function toAllWindows<C extends keyof Events>(channel: C): (payload: EventPayload<C>) => void {
   return (payload) => sendToAllWindows(channel, payload);
 }
 
