@@ -96,6 +96,10 @@ function installPackages() {
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  if (hasInstalledByHand()) {
+    keep(stamp, lock);
+    return;
+  }
   console.log('Installing packages ...');
   const npm = process.env.npm_execpath
     ? [process.execPath, [process.env.npm_execpath]]
@@ -111,8 +115,27 @@ function installPackages() {
     env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
   });
   if (result.status !== 0) fail(explainInstallation(result.stderr ?? String(result.error)));
-  mkdirSync(dirname(stamp), { recursive: true });
-  writeFileSync(stamp, lock);
+  keep(stamp, lock);
+}
+
+/** Whether somebody has typed `npm ci`: npm notes what it has installed, in the words of the lock file. */
+function hasInstalledByHand() {
+  const note = join(root, 'node_modules', '.package-lock.json');
+  if (!existsSync(note)) return false;
+  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
+  const installed = JSON.parse(readFileSync(note, 'utf8')).packages;
+  const isThere = ([path, { version, integrity, optional }]) =>
+    path === '' ||
+    (installed[path]
+      ? installed[path].version === version && installed[path].integrity === integrity
+      : optional);
+  // Those for other systems are missing everywhere; whoever leaves out all optional ones lacks those for this one, too.
+  return wanted.every(isThere) && Object.values(installed).some((entry) => entry.os);
+}
+
+function keep(file, text) {
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, text);
 }
 
 /** Where a package's binary is out of reach and cannot be compiled either, npm fills a page without naming the cause. */

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -13,11 +13,21 @@ const PARTS = [
 ];
 
 /** A machine with a browser and nothing else; `npm` and the programs on its search path are played. */
-function newMachine(npm: string, programs: Record<string, string>) {
+function newMachine(
+  npm: string,
+  programs: Record<string, string>,
+  installed?: (packages: Packages) => Packages,
+) {
   const root = mkdtempSync(join(tmpdir(), 'setup-'));
   for (const part of PARTS) cpSync(join(import.meta.dirname, '..', part), join(root, part));
   writeFileSync(join(root, 'package.json'), '{ "type": "module" }');
   writeFileSync(join(root, 'npm.cjs'), npm);
+  if (installed) {
+    const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'));
+    mkdirSync(join(root, 'node_modules'));
+    const note = JSON.stringify({ packages: installed(packages) });
+    writeFileSync(join(root, 'node_modules', '.package-lock.json'), note);
+  }
   const PATH = join(root, 'programs');
   mkdirSync(PATH);
   for (const [name, script] of Object.entries(programs)) {
@@ -63,3 +73,24 @@ test.runIf(process.platform === 'linux')(
     expect(newMachine('', {})().stderr).toContain('https://ffmpeg.org/download.html');
   },
 );
+
+test.runIf(process.platform === 'linux').each([
+  ['as the lock file asks', (packages: Packages) => packages, false],
+  ['for production alone', (packages: Packages) => omit(packages, 'dev'), true],
+  ['without the parts for this system', (packages: Packages) => omit(packages, 'optional'), true],
+  [
+    'before an update',
+    (packages: Packages) => ({ ...packages, 'node_modules/zod': { version: '4.0.0' } }),
+    true,
+  ],
+])('packages that were installed by hand, %s', (_, installed, isInstalledAnew) => {
+  const start = newMachine('', { ffmpeg: '', ffprobe: '', 'fc-list': 'echo font' }, installed);
+  expect(start().stdout.includes('Installing packages')).toBe(isInstalledAnew);
+  expect(start().stdout).toBe('');
+});
+
+type Packages = Record<string, { version: string; dev?: true; optional?: true }>;
+
+function omit(packages: Packages, kind: 'dev' | 'optional'): Packages {
+  return Object.fromEntries(Object.entries(packages).filter(([, entry]) => !entry[kind]));
+}
