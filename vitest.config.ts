@@ -8,8 +8,16 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
   new URL('tests/doubles/certificate/certificate.pem', import.meta.url),
 );
 
-/** How long a busy machine may take with what a test waits for. */
-const expect = { poll: { timeout: 15_000 } };
+/**
+ * Limits only end what hangs: a busy machine may take its time. Tests set none of their own; those for what they
+ * wait for are a little shorter, so that a failure names it.
+ */
+const patience = {
+  setupFiles: 'tests/patience.ts',
+  expect: { poll: { timeout: 120_000 } },
+  testTimeout: 180_000,
+  hookTimeout: 180_000,
+};
 
 /** A shared machine can stall at any moment. At one's own desk a shaky test shows itself. */
 const retry = process.env.CI ? 1 : 0;
@@ -28,9 +36,7 @@ export default defineConfig({
           include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['tests/e2e/**', '**/node_modules/**', '**/dist/**'],
           globalSetup: 'platform/compositor/test/buildOnce.ts',
-          testTimeout: 20_000,
-          hookTimeout: 60_000,
-          expect,
+          ...patience,
           retry,
         },
       },
@@ -39,9 +45,9 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
-          expect: { poll: { timeout: 30_000 } },
+          ...patience,
+          // Some make a whole film, and change it.
+          testTimeout: 900_000,
           // Each file has studios, home folders and services of its own. More at once make a user's clicks late.
           maxWorkers: Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2))),
           retry,

@@ -45,32 +45,28 @@ const lint = async (projectId: string) => {
 
 const pages = files.filter((file) => file.endsWith('.html'));
 
-test.each(pages.map((file) => [relative(SKILLS, file), file]))(
-  '%s',
-  async (_, file) => {
-    const page = readFileSync(file, 'utf8');
-    const projectId = await projectWith(page);
-    expect(await lint(projectId)).toEqual([]);
-    const rendered = await window.ask('zeravuraru:render', { projectId, fps: 2, quality: 'draft' });
-    expect(rendered).toMatchObject({ success: true });
-    const output = rendered.success ? rendered.data!.output : '';
-    const rootOf = (name: string) =>
-      Number(new RegExp(`data-composition-id.*data-${name}="(\\d+)"`).exec(page)?.[1]);
-    expect(await new FfmpegService().getVideoInfo(output)).toEqual({
-      width: rootOf('width'),
-      height: rootOf('height'),
-      duration: rootOf('duration'),
-      fps: 2,
-    });
-    // At no moment does the viewer look at an empty frame.
-    const grey = ffmpeg('-i', output, '-vf', 'scale=64:64', '-f', 'rawvideo', '-pix_fmt', 'gray', 'pipe:1');
-    for (let at = 0; at < grey.length; at += 64 * 64) {
-      const frame = grey.subarray(at, at + 64 * 64);
-      expect(Math.max(...frame) - Math.min(...frame), `frame ${at / 64 / 64}`).toBeGreaterThan(40);
-    }
-  },
-  60_000,
-);
+test.each(pages.map((file) => [relative(SKILLS, file), file]))('%s', async (_, file) => {
+  const page = readFileSync(file, 'utf8');
+  const projectId = await projectWith(page);
+  expect(await lint(projectId)).toEqual([]);
+  const rendered = await window.ask('zeravuraru:render', { projectId, fps: 2, quality: 'draft' });
+  expect(rendered).toMatchObject({ success: true });
+  const output = rendered.success ? rendered.data!.output : '';
+  const rootOf = (name: string) =>
+    Number(new RegExp(`data-composition-id.*data-${name}="(\\d+)"`).exec(page)?.[1]);
+  expect(await new FfmpegService().getVideoInfo(output)).toEqual({
+    width: rootOf('width'),
+    height: rootOf('height'),
+    duration: rootOf('duration'),
+    fps: 2,
+  });
+  // At no moment does the viewer look at an empty frame.
+  const grey = ffmpeg('-i', output, '-vf', 'scale=64:64', '-f', 'rawvideo', '-pix_fmt', 'gray', 'pipe:1');
+  for (let at = 0; at < grey.length; at += 64 * 64) {
+    const frame = grey.subarray(at, at + 64 * 64);
+    expect(Math.max(...frame) - Math.min(...frame), `frame ${at / 64 / 64}`).toBeGreaterThan(40);
+  }
+});
 
 test('the pieces of code in the texts pass the linter', async () => {
   for (const file of files.filter((name) => name.endsWith('.md'))) {
@@ -86,4 +82,4 @@ window.__timelines = { film: tl };</script>
       expect(await lint(await projectWith(page)), file).toEqual([]);
     }
   }
-}, 60_000);
+});

@@ -62,8 +62,7 @@ async function switchOn(platform: 'telegram' | 'feishu', more: Partial<Connector
   return connectors.setPlatformEnabled({ platform, enabled: true, connectors: settings, secrets });
 }
 
-const heard = (...texts: string[]) =>
-  vi.waitFor(() => expect(telegram.texts()).toEqual(texts), { timeout: 8000 });
+const heard = (...texts: string[]) => vi.waitFor(() => expect(telegram.texts()).toEqual(texts));
 
 /** Number 1 of the list. */
 const newestProject = (topic: string) => studio.project({ topic, updatedAt: new Date().toISOString() });
@@ -218,10 +217,10 @@ test('with its project goes all work that a chat has ordered, and none comes aft
   await vi.waitFor(() => expect(studio.runs.getState(projectId).queueLength).toBe(1));
   await studio.runs.endProject(projectId);
   rmSync(getProjectDir(projectId), { recursive: true });
-  await vi.waitFor(() => expect(telegram.texts().slice(-2)).toEqual([ABORTED, ABORTED]), 8000);
+  await vi.waitFor(() => expect(telegram.texts().slice(-2)).toEqual([ABORTED, ABORTED]));
   telegram.write({ text: '拍夜里的港口' });
   await vi.waitFor(() => expect(telegram.texts().at(-1)).toMatch('绑定项目已不存在'));
-}, 20_000);
+});
 
 test('Feishu: the mention of the application is no part of a message, and a broken connection comes back', async () => {
   await newestProject('灯塔');
@@ -231,18 +230,17 @@ test('Feishu: the mention of the application is no part of a message, and a brok
     { key: '@_user_12', name: 'Dora' },
   ];
   const say = (text: string) => feishu.write({ text, chatId: 'oc_group', mentions });
-  const last = (text: string) =>
-    vi.waitFor(() => expect(feishu.texts('oc_group').at(-1)).toMatch(text), { timeout: 8000 });
+  const last = (text: string) => vi.waitFor(() => expect(feishu.texts('oc_group').at(-1)).toMatch(text));
   say('@_user_1 /project bind 1');
   await last('已绑定到「灯塔」');
   feishu.hangUp();
   await vi.waitFor(() => expect(feishu.connections).toBe(0));
-  await vi.waitFor(() => expect(feishu.connections).toBe(1), 10_000);
+  await vi.waitFor(() => expect(feishu.connections).toBe(1));
   studio.script({ text: '好。' });
   say('@_user_1 按 @_user_12 说的拍');
   await last('好。');
   expect(studio.told('orchestrator').at(-1)).toContain('[Connector · Feishu · oc_group]\\n按 @Dora 说的拍');
-}, 40_000);
+});
 
 test('a platform that refuses, says nothing or talks nonsense stays switched off', async () => {
   const { connectors: before } = await getSettings();

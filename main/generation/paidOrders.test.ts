@@ -53,9 +53,7 @@ const WISHES: [type: TaskType, (name: string) => Record<string, unknown>][] = [
   ['generate-video', (prompt) => ({ prompt, model: 'film-1' })],
 ];
 
-test('whatever goes wrong on the way, a wish is paid for once and its file arrives', {
-  timeout: 60_000,
-}, async () => {
+test('whatever goes wrong on the way, a wish is paid for once and its file arrives', async () => {
   const { gateway, files } = doubles;
   const random = randomNumbers(7);
   const some = (faults: Answer[], most: number) =>
@@ -103,14 +101,11 @@ test('whatever goes wrong on the way, a wish is paid for once and its file arriv
   };
 
   const end = (id: string) =>
-    vi.waitFor(
-      () => {
-        const task = taskQueueService.getTaskById(id)!;
-        expect(['queued', 'running']).not.toContain(task.status);
-        return task;
-      },
-      { timeout: 30_000 },
-    );
+    vi.waitFor(() => {
+      const task = taskQueueService.getTaskById(id)!;
+      expect(['queued', 'running']).not.toContain(task.status);
+      return task;
+    });
   // As a user does who tries again until it is there.
   const fulfil = async ({ type, args, name }: (typeof wishes)[number]) => {
     const place = { projectId: 'p', nodeId: name, pollConfig: { pollIntervalMs: 1 } };

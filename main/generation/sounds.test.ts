@@ -34,7 +34,7 @@ afterAll(async () => {
 });
 
 const end = (id: string) =>
-  vi.waitFor(() => ended.find((task) => task.id === id) ?? Promise.reject(new Error('Still running')), 8000);
+  vi.waitFor(() => ended.find((task) => task.id === id) ?? Promise.reject(new Error('Still running')));
 const idOf = (answer: AnswerOf<'audio:generate'>) => {
   if (!answer.success) throw new Error(answer.error);
   return answer.taskId;

@@ -32,7 +32,7 @@ afterAll(async () => {
 const end = async (answer: Awaited<ReturnType<typeof ask<'text:generate'>>>) => {
   if (!answer.success) throw new Error(answer.error);
   const find = () => ended.find((task) => task.id === answer.taskId);
-  return vi.waitFor(() => find() ?? Promise.reject(new Error('Still running')), 5000);
+  return vi.waitFor(() => find() ?? Promise.reject(new Error('Still running')));
 };
 
 test('a node has a text written, and learns why when there is none', async () => {

@@ -190,7 +190,7 @@ test('what is still being written ends with the program, and leaves nothing', as
   const child = spawn(process.execPath, ['--import', 'tsx', program], { stdio: 'inherit' });
   expect(await once(child, 'exit')).toEqual([7, null]);
   const alive = () => spawnSync('pgrep', ['-f', at('quit')]).stdout.toString();
-  await expect.poll(alive, { timeout: 10_000 }).toBe('');
+  await expect.poll(alive).toBe('');
   expect(readdirSync(at('quit'))).toEqual([]);
 });
 
@@ -204,7 +204,7 @@ test('a recording that is stopped can be played', async () => {
   const isStopped = expect(recording).rejects.toThrow('Cancelled');
   // What has come stays whole, also when the power fails in the next moment or the disk is full.
   const recorded = async () => (existsSync(output) ? getDuration(output).catch(() => 0) : 0);
-  await expect.poll(recorded, { timeout: 8000 }).toBeGreaterThan(0);
+  await expect.poll(recorded).toBeGreaterThan(0);
   stop.abort();
   await isStopped;
   await recordingsClosed();

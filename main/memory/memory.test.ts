@@ -48,7 +48,7 @@ test('what was written moves from the log into the file while the program goes o
   const database = openMemoryDatabase(file);
   const stop = keepLogShort(database, file, 20);
   database.script("CREATE TABLE said (text TEXT); INSERT INTO said VALUES ('a word to keep')");
-  await vi.waitFor(() => expect(readFileSync(file).includes('a word to keep')).toBe(true), 20_000);
+  await vi.waitFor(() => expect(readFileSync(file).includes('a word to keep')).toBe(true));
   stop();
   database.close();
 });

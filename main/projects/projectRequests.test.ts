@@ -151,10 +151,10 @@ test('the window hears of changes in every episode of an open series', async () 
   for (const id of ['ep-001', 'ep-002']) putFile('p1', `episodes/${id}/index.html`);
   const watching = vi.spyOn(fileWatcher, 'startWatching');
   await open('p1');
-  await vi.waitFor(() => expect(watching).toHaveResolved(), 10_000); // a moment after the answer
+  await vi.waitFor(() => expect(watching).toHaveResolved()); // a moment after the answer
   putFile('p1', 'episodes/ep-002/canvas.json', '{}');
   const notice = { projectId: 'p1', scopes: expect.arrayContaining(['canvas']) };
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 10_000);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice));
 });
 
 test.each([

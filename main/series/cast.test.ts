@@ -123,7 +123,7 @@ test('an anchor is made by the queue and lands in its character', async () => {
       anchorStatus: 'ready',
       anchorImageUrl: `asset://${projectId}/anchors/characters/char-hero.jpg`,
     });
-  }, 10_000);
+  });
 
   const refused = { ...request, referenceImageDataUrls: ['https://host.example/a.png'] };
   expect(await ask('series:generateCharacterAnchor', refused)).toMatchObject({ success: false });
@@ -144,7 +144,7 @@ test('an anchor is made by the queue and lands in its character', async () => {
   const ready = { anchorStatus: 'ready', anchorImageUrl: expect.stringMatching(/loc-yard-day\.jpg$/) };
   await vi.waitFor(async () => {
     expect((await readSeriesLocation(projectId, 'loc-yard')).timeVariants).toMatchObject([ready]);
-  }, 10_000);
+  });
 });
 
 test('what agents wrote under another file name, or without its lists, is drawn and saved all the same', async () => {
@@ -167,7 +167,7 @@ test('what agents wrote under another file name, or without its lists, is drawn 
     expect(drama.readJson('locations/hut.json')).toMatchObject({
       timeVariants: [{ label: '清晨', ...ready }],
     });
-  }, 10_000);
+  });
   expect(drama.has('characters/char-wen.json')).toBe(false);
   expect((await addCharacter('char-wen', '温')).id).toBe('char-wen-2');
   drama.write('characters/char-wen-2-old.json', { id: 'char-wen-2', name: '温' });
@@ -197,13 +197,13 @@ test('a picture is paid for once: pressed twice, or again after its download bro
     '',
     'anchorUnderWay',
   ]);
-  await vi.waitFor(async () => expect(await state()).toBe('failed'), 20_000);
+  await vi.waitFor(async () => expect(await state()).toBe('failed'));
   files.disturb = () => undefined;
   await press();
-  await vi.waitFor(async () => expect(await state()).toBe('ready'), 10_000);
+  await vi.waitFor(async () => expect(await state()).toBe('ready'));
   gateway.disturb = () => undefined;
   expect(orders() - before).toBe(1);
-}, 40_000);
+});
 
 test('a picture tried again from the list of tasks is on its way, and never beside another order', async () => {
   await addCharacter('char-again', '再');
@@ -216,9 +216,8 @@ test('a picture tried again from the list of tasks is on its way, and never besi
   };
   const order = { projectId, characterId: 'char-again', model: 'image-1' };
   const isNow = (state: string) =>
-    vi.waitFor(
-      async () => expect((await readSeriesCharacter(projectId, 'char-again')).anchorStatus).toBe(state),
-      10_000,
+    vi.waitFor(async () =>
+      expect((await readSeriesCharacter(projectId, 'char-again')).anchorStatus).toBe(state),
     );
   gateway.answer({ path: '/v1/images/generations' }, { status: 400, json: {} });
   const first = await ask('series:generateCharacterAnchor', { ...order, prompt: 'first' });
@@ -234,7 +233,7 @@ test('a picture tried again from the list of tasks is on its way, and never besi
   held.open();
   await isNow('ready');
   gateway.makers = makers;
-}, 40_000);
+});
 
 test('a picture whose task is gone does not stay on its way for ever', async () => {
   const lost = { id: 'char-lost', name: '失', anchorStatus: 'generating' };

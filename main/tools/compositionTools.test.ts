@@ -71,15 +71,13 @@ test('an edit goes through its phases, and each proves what was really done', as
   const quick = { projectId, fps: 6, quality: 'draft' };
   const { taskId } = await callTool(createZeravuraruRenderTool(), quick, {});
   expect((await phase('collect')).message).toContain('still being made');
-  await expect
-    .poll(() => taskQueueService.getTaskById(taskId!)?.status, { timeout: 60_000 })
-    .toBe('completed');
+  await expect.poll(() => taskQueueService.getTaskById(taskId!)?.status).toBe('completed');
   expect(await phase('render')).toMatchObject({ renderResult: { outputPaths: ['exports/final.mp4'] } });
   const { outputs, delegationProof } = await phase('collect');
   expect(outputs).toMatchObject({ exportPaths: ['exports/final.mp4'], transcriptPaths: [] });
   expect(delegationProof?.kind).toBe('render-success');
   expect((await phase('collect')).message).toBe(`Backend execution not found: ${backendExecutionId}`);
-}, 90_000);
+});
 
 test('of two editors at one page, neither undoes what the other has done', async () => {
   await makeProject({ id: 'shared' });

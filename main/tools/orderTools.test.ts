@@ -55,7 +55,7 @@ async function makeSeries(id: string, nodes: object[], edges: object[] = []) {
   return {
     dataOf,
     run,
-    isDone: (nodeId: string) => expect.poll(() => dataOf(nodeId).status, { timeout: 10_000 }).toBe('done'),
+    isDone: (nodeId: string) => expect.poll(() => dataOf(nodeId).status).toBe('done'),
   };
 }
 

@@ -29,7 +29,7 @@ test('every action of the ffmpeg tool', async () => {
     const answer = await callTool(createFfmpegTool(), { projectId: 'p1', ...call });
     expect(answer, call.action).toMatchObject({ success: true });
   }
-}, 60_000);
+});
 
 const planning = { projectId: 'p1', planExecutionId: 'plan-1' };
 

@@ -22,12 +22,9 @@ test.runIf(process.platform === 'linux')(
     const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
     try {
       await system.openPath(folder);
-      await vi.waitFor(() => expect(readFileSync(asked, 'utf8')).toBe(`"${folder}"\n`), 5000);
+      await vi.waitFor(() => expect(readFileSync(asked, 'utf8')).toBe(`"${folder}"\n`));
       await system.showInFolder(asked);
-      await vi.waitFor(
-        () => expect(readFileSync(asked, 'utf8')).toBe(`"${folder}"\n/select,"${asked}"\n`),
-        5000,
-      );
+      await vi.waitFor(() => expect(readFileSync(asked, 'utf8')).toBe(`"${folder}"\n/select,"${asked}"\n`));
     } finally {
       platform.mockRestore();
       vi.unstubAllEnvs();

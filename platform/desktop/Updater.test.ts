@@ -26,8 +26,6 @@ import { Updater } from './Updater';
 
 const FILES = 50;
 const KILLS = 5;
-/** How long a busy machine may take. */
-const PATIENCE = { timeout: 15_000 };
 const PROGRAM = `
   import { readFileSync, writeFileSync } from 'node:fs';
   import { dirname, join } from 'node:path';
@@ -111,9 +109,9 @@ test('a newer version starts with the restart, and the one before it goes when t
   const exit = vi.fn();
   const running = new DesktopApp({ ipc, schemes: new Schemes(), system, environment: {}, args, exit });
   running.restart();
-  await expect.poll(() => exit.mock.calls.length, PATIENCE).toBe(1);
+  await expect.poll(() => exit.mock.calls.length).toBe(1);
   const started = join(installation, '1.10.0/started');
-  await expect.poll(() => existsSync(started) && readFileSync(started, 'utf8'), PATIENCE).toBe('a "b" %c%');
+  await expect.poll(() => existsSync(started) && readFileSync(started, 'utf8')).toBe('a "b" %c%');
 
   const next = updaterOf('1.10.0');
   await next.removeOldVersions();
@@ -137,7 +135,7 @@ test.each([
   expect(start()).toBe('1.9.3');
 });
 
-test('whenever an update is killed, a whole version starts', { timeout: 60_000 }, async () => {
+test('whenever an update is killed, a whole version starts', async () => {
   const script = join(folder, 'update.mts');
   writeFileSync(
     script,

@@ -19,7 +19,6 @@ import { processesWith } from './testing';
 process.env.LC_ALL = 'C';
 
 /** How long a busy machine may take. */
-const PATIENCE = { timeout: 15_000 };
 
 const home = mkdtempSync(join(tmpdir(), 'desktop-'));
 const folder = join(home, 'page');
@@ -69,7 +68,7 @@ beforeAll(async () => {
   await app.start({ folder, bridgeScript: 'window.bridge = desktop; // the end' });
   window = app.windows.create({ width: 800, height: 600, title: 'Cutting room' });
   await window.loadRoute('/cut');
-}, 40_000);
+});
 
 beforeEach(async () => {
   await page(`location.hash = '/cut'`);
@@ -79,7 +78,7 @@ beforeEach(async () => {
 afterAll(async () => {
   app.quit();
   await end;
-}, 40_000);
+});
 
 /** Evaluates in the page. */
 async function page(expression: string): Promise<unknown> {
@@ -126,7 +125,7 @@ test('events come in order, the early ones too', async () => {
   for (let i = 0; i < 3; i++) window.send('count', i);
   await page(`window.heard = []; window.stop = bridge.on('count', (n) => heard.push(n)); 0`);
   for (let i = 3; i < 6; i++) ipc.sendToAll('count', i);
-  await vi.waitFor(async () => expect(await page('heard')).toEqual([0, 1, 2, 3, 4, 5]), PATIENCE);
+  await vi.waitFor(async () => expect(await page('heard')).toEqual([0, 1, 2, 3, 4, 5]));
   await page('stop()');
   window.send('count', 6);
   await page(`bridge.request('echo')`);
@@ -150,7 +149,7 @@ test('a long list arrives whole each time, whatever the page has of it', async (
     }); 0`);
     for (const [note, items] of lists.entries()) ipc.sendToAll('list', { note, items });
     const expected = lists.map((items, note) => note + JSON.stringify(items));
-    await vi.waitFor(async () => expect(await page('heard')).toEqual(expected), PATIENCE);
+    await vi.waitFor(async () => expect(await page('heard')).toEqual(expected));
   };
   await sendAll();
   await window.reload();
@@ -267,7 +266,7 @@ test('links go to the system, and the page stays where it is and lives on', asyn
     'https://example.com/popup',
     'mailto:someone@example.com',
   ];
-  await vi.waitFor(() => expect([...opened].sort()).toEqual(addresses), PATIENCE);
+  await vi.waitFor(() => expect([...opened].sort()).toEqual(addresses));
   await page(`location.href = 'https://example.com/away'; 0`);
   await page(`new Promise((resolve) => setTimeout(resolve, 200))`);
   expect(await page('location.href')).toBe(`http://${PAGE_HOST}/#/cut`);
@@ -334,11 +333,11 @@ test('an empty page that the browser opens itself asks for the studio while no w
     return targetInfos.some(({ targetId }) => targetId === id);
   };
   const beside = await openEmpty();
-  await vi.waitUntil(async () => !(await isOpen(beside.targetId)), PATIENCE);
+  await vi.waitUntil(async () => !(await isOpen(beside.targetId)));
   expect(activate).not.toHaveBeenCalled();
   await window.hide();
   const { targetId } = await openEmpty();
-  await vi.waitUntil(async () => !(await isOpen(targetId)), PATIENCE);
+  await vi.waitUntil(async () => !(await isOpen(targetId)));
   expect(activate).toHaveBeenCalledOnce();
   forget();
   await window.show();
@@ -431,17 +430,17 @@ test('a window that the user makes too small grows back', async () => {
     const { result } = await small.page!.session.send('Runtime.evaluate', { expression: 'outerWidth' });
     expect([result.value, small.getBounds().width]).toEqual([600, 600]);
   };
-  await vi.waitFor(isWide, PATIENCE);
+  await vi.waitFor(isWide);
   await small.destroy();
 });
 
 test('a window that the user closes while it is loading is closed, and nothing has failed', async () => {
   const hasty = app.windows.create({ width: 300, height: 200 });
   const loaded = hasty.loadRoute('/hasty');
-  await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1, ...PATIENCE });
+  await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1 });
   await app.browser!.closePage(hasty.page!);
   await loaded;
-  await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true), PATIENCE);
+  await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true));
 });
 
 test('after a crash of the page or the browser the window comes back', async () => {
@@ -450,11 +449,11 @@ test('after a crash of the page or the browser the window comes back', async () 
   for (const crash of crashes) {
     await page('window.old = true');
     Promise.resolve(crash()).catch(() => {});
-    await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut'), PATIENCE);
+    await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut'));
   }
   expect(log).toHaveBeenCalledTimes(2);
   log.mockRestore();
-}, 30_000);
+});
 
 async function startOther(otherHome: string, environment: NodeJS.ProcessEnv = {}) {
   const exit = vi.fn();
@@ -480,7 +479,7 @@ test('on a Mac the keys that would open windows, tabs and settings of the browse
   });
   expect(result.value).toEqual([false, false, false, true]);
   other.quit();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
 });
 
 test('"Quit" in the menu of a Mac ends the program, not the browser alone', async () => {
@@ -489,7 +488,7 @@ test('"Quit" in the menu of a Mac ends the program, not the browser alone', asyn
   const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
   const connection = await other.browser!.connection();
   connection.send('Browser.close').catch(() => {});
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
   platform.mockRestore();
 });
 
@@ -500,7 +499,7 @@ test('a browser that hangs does not keep the program from quitting', async () =>
   const loaded = last.loadRoute();
   other.quit();
   await expect(loaded).rejects.toThrow('The program is quitting');
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
 });
 
 test('quitting can be held back once, and then leaves nothing behind', async () => {
@@ -511,7 +510,7 @@ test('quitting can be held back once, and then leaves nothing behind', async () 
   other.quit();
   expect(last.isDestroyed()).toBe(false);
   other.quit();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
   expect(last.isDestroyed()).toBe(true);
-  await expect.poll(() => processesWith(otherHome), PATIENCE).toEqual([]);
-}, 40_000);
+  await expect.poll(() => processesWith(otherHome)).toEqual([]);
+});

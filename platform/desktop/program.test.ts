@@ -8,9 +8,6 @@ import { processesWith, startProgram, type TestProgram } from './testing';
 
 // A small program of its own, started as a user would start it.
 
-/** How long a busy machine may take. */
-const PATIENCE = { timeout: 15_000 };
-
 const folder = mkdtempSync(join(tmpdir(), 'desktop-program-'));
 const home = join(folder, 'home');
 const profile = join(home, '.config', 'Small', 'browser');
@@ -52,7 +49,7 @@ test('one program at a time, from a start that meets a busy browser to a quit th
       stdio: 'ignore',
     },
   );
-  await expect.poll(() => processesWith(profile).length, PATIENCE).toBeGreaterThan(2);
+  await expect.poll(() => processesWith(profile).length).toBeGreaterThan(2);
   setTimeout(() => old.kill(), 1000);
 
   const program: TestProgram = await startProgram({ args, home });
@@ -60,15 +57,15 @@ test('one program at a time, from a start that meets a busy browser to a quit th
   expect(await window.text('h1')).toBe('Hello');
 
   await window.click('button');
-  await expect.poll(() => window.text('#picked'), PATIENCE).toBe('nothing');
+  await expect.poll(() => window.text('#picked')).toBe('nothing');
   program.choose('/some/folder');
   await window.click('button');
-  await expect.poll(() => window.text('#picked'), PATIENCE).toBe('/some/folder');
+  await expect.poll(() => window.text('#picked')).toBe('/some/folder');
 
   startAgain('--hello');
-  await expect.poll(() => program.output, PATIENCE).toContain('started again with --hello');
+  await expect.poll(() => program.output).toContain('started again with --hello');
   startAgain('--quit');
   expect(await program.waitForExit()).toBe(0);
-  await expect.poll(() => processesWith(profile), PATIENCE).toEqual([]);
+  await expect.poll(() => processesWith(profile)).toEqual([]);
   await program.quit();
-}, 90_000);
+});

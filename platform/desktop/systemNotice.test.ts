@@ -19,7 +19,7 @@ test.runIf(process.platform === 'linux')(
     const clicked = vi.fn();
     await showSystemNotice('--help', 'Film <1> & more', clicked);
     // A slow helper counts as shown before its click is heard.
-    await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce(), { timeout: 15_000 });
+    await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
     expect(readFileSync(join(folder, 'shown'), 'utf8')).toContain('|--|--help|Film &lt;1> &amp; more|');
     vi.stubEnv('PATH', '');
     await expect(showSystemNotice('a', 'b')).rejects.toThrow('Notifications are not supported');

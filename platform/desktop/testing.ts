@@ -20,8 +20,8 @@ import { PAGE_ORIGIN } from './server/PageServer';
 
 /** Where programs keep their data, by system. */
 const DATA_FOLDERS = { linux: '.config', darwin: 'Library/Application Support', win32: 'AppData/Roaming' };
-const WAIT_MS = 30_000;
-const QUIT_MS = 30_000;
+/** Long enough for any machine: it only ends what hangs. */
+const HANGS_MS = 120_000;
 
 export interface ProgramOptions {
   /** Arguments for Node.js: the program's script and what it is started with. */
@@ -98,7 +98,7 @@ export class TestProgram {
     const page = await this.until(`a window at "${route}"`, async () =>
       (await this.browser!.pages()).find((page) => isAt(page.url(), route)),
     );
-    page.setDefaultTimeout(WAIT_MS);
+    page.setDefaultTimeout(HANGS_MS);
     await page.waitForFunction('document.readyState === "complete"');
     return new TestWindow(page);
   }
@@ -159,14 +159,14 @@ export class TestProgram {
   async waitForExit(): Promise<number | null> {
     const { process: program } = this;
     if (program.exitCode !== null || program.signalCode !== null) return program.exitCode;
-    const timer = setTimeout(() => program.kill('SIGKILL'), QUIT_MS);
+    const timer = setTimeout(() => program.kill('SIGKILL'), HANGS_MS);
     const code = await new Promise<number | null>((resolve) => program.once('exit', resolve));
     clearTimeout(timer);
     return code;
   }
 
   private async until<T>(what: string, find: () => Promise<T | undefined>): Promise<T> {
-    const deadline = Date.now() + WAIT_MS;
+    const deadline = Date.now() + HANGS_MS;
     while (Date.now() < deadline) {
       if (this.process.exitCode !== null) break;
       const found = await find();

@@ -90,14 +90,10 @@ test.each([
   ['', '://a:', ''],
   ['', 'eyJabcdefgh-', ''],
   ['', '-----BEGIN PRIVATE KEY-----', ''],
-])(
-  'a long text of %j and many %j is no burden',
-  (head, part, tail) => {
-    const text = head + part.repeat(500_000 / part.length) + tail;
-    expect(maskSecrets(text)).not.toBe('');
-  },
-  30_000,
-);
+])('a long text of %j and many %j is no burden', (head, part, tail) => {
+  const text = head + part.repeat(500_000 / part.length) + tail;
+  expect(maskSecrets(text)).not.toBe('');
+});
 
 test('a secret that the program knows is hidden whatever it looks like, unless it may be a plain word', () => {
   for (const secret of ['Bearer open-sesame', 'none', '']) rememberSecret(secret);

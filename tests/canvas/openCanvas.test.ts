@@ -93,8 +93,8 @@ test('the user drags and types while an agent patches and a job ends: all of it 
   await finishJob('asset://p1/images/a.png');
 
   const result = { status: 'done', resultImageUrl: 'asset://p1/images/a.png' };
-  await vi.waitFor(() => expect(dataOf('a')).toMatchObject(result), 10_000);
-  await vi.waitFor(() => expect(dataOf('c')).toBeDefined(), 10_000);
+  await vi.waitFor(() => expect(dataOf('a')).toMatchObject(result));
+  await vi.waitFor(() => expect(dataOf('c')).toBeDefined());
   await canvas().saveCanvas();
   const stored = JSON.parse(readText('p1', 'canvas.json')).nodes;
   expect(stored).toMatchObject([
@@ -118,10 +118,7 @@ test('a film whose link an agent leads to another picture no longer starts from 
   await canvas().saveCanvas();
   expect(storedData('film').sourceImageUrls).toEqual(['asset://p1/images/a.png']);
   await applyCanvasPatch('p1', [{ op: 'replace', path: '/edges/link/source', value: 'b' }]);
-  await vi.waitFor(
-    () => expect(dataOf('film')?.sourceImageUrls).toEqual(['asset://p1/images/b.png']),
-    10_000,
-  );
+  await vi.waitFor(() => expect(dataOf('film')?.sourceImageUrls).toEqual(['asset://p1/images/b.png']));
 });
 
 test('a node is generated, the window is closed meanwhile, and the result is there', async () => {

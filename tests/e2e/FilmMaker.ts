@@ -9,9 +9,6 @@ import { startStudio } from './startStudio';
 /** That of the page. */
 declare const appBridge: AppBridge;
 
-/** A whole film takes its time, and a busy machine takes more. */
-const LONG_MS = 120_000;
-
 /** Where the next step stands. */
 const BAR = '.pipeline-bar__summary';
 
@@ -26,7 +23,6 @@ export class FilmMaker {
   async open(): Promise<void> {
     this.studio = await startStudio(this.doubles);
     this.window = await this.studio.window();
-    this.window.page.setDefaultTimeout(LONG_MS);
   }
 
   /** As when the power fails, and the user comes back. */
@@ -143,7 +139,7 @@ export class FilmMaker {
   /** The finished film. */
   async film(): Promise<string> {
     const film = this.path('exports/final.mp4');
-    await expect.poll(() => existsSync(film), { timeout: LONG_MS }).toBe(true);
+    await expect.poll(() => existsSync(film)).toBe(true);
     return film;
   }
 }

@@ -9,9 +9,6 @@ import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
 
-/** The extension looks every half minute whether the studio is there again. */
-const PATIENCE = 40_000;
-
 const home = mkdtempSync(join(tmpdir(), 'home-'));
 let site: Server;
 let address: string;
@@ -85,10 +82,7 @@ const isListening = () =>
   });
 
 test('pages with a strict policy are read and operated, and the user goes on seeing his own', async () => {
-  await vi.waitFor(
-    async () => expect(await call('list_tabs')).toContain('extension is not connected'),
-    PATIENCE,
-  );
+  await vi.waitFor(async () => expect(await call('list_tabs')).toContain('extension is not connected'));
   expect(await browser.connect('wrong')).toContain('another token');
   const { data } = (await main.evaluate('appBridge.mcp.getBrowserToken()')) as { data: { token: string } };
   expect(await browser.connect(data.token)).toContain('Connected');
@@ -131,13 +125,13 @@ test('the link comes back after a restart of the server, the studio and the brow
     expect(call('navigate', { url: `${address}/again` })).resolves.toContain('Page /again');
   // Killed, it has no time to end what it started.
   studio.process.kill('SIGKILL');
-  await vi.waitFor(async () => expect(await isListening()).toBe(false), PATIENCE);
+  await vi.waitFor(async () => expect(await isListening()).toBe(false));
   await studio.quit();
   await start();
-  await vi.waitFor(isThere, PATIENCE);
+  await vi.waitFor(isThere);
 
   await browser.close();
   expect(await call('list_tabs')).toContain('not connected');
   await browser.open();
-  await vi.waitFor(isThere, PATIENCE);
+  await vi.waitFor(isThere);
 });

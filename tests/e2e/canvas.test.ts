@@ -7,7 +7,6 @@ import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
-const WAIT_MS = 30_000;
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
 let main: TestWindow;
@@ -52,7 +51,7 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
       paths.flatMap((path) => path.getAttribute('d')!.match(/M/g)),
     );
     expect(lines).toHaveLength(2);
-  }, WAIT_MS);
+  });
   await main.click('[aria-label="适应画布"]');
   await main.waitFor('.react-flow__edges .react-flow__edge');
   await main.click('[aria-label="保存"]');
@@ -61,15 +60,15 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
 
   // A deleted shot takes its link along.
   await main.click('[aria-label="删除 1"]');
-  await vi.waitFor(() => expect(stored().edges.map(({ id }) => id)).toEqual(['b']), WAIT_MS);
+  await vi.waitFor(() => expect(stored().edges.map(({ id }) => id)).toEqual(['b']));
 
   // Deleted by key, after a question; back again.
   await main.click('[data-id="pier"]');
   await main.page.keyboard.press('Delete');
   await main.click('[role="dialog"] .tl-button--danger');
-  await vi.waitFor(() => expect(stored().nodes.map(({ id }) => id)).not.toContain('pier'), WAIT_MS);
+  await vi.waitFor(() => expect(stored().nodes.map(({ id }) => id)).not.toContain('pier'));
   await main.click('[aria-label="撤销"]');
-  await vi.waitFor(() => expect(stored().edges.map(({ id }) => id)).toEqual(['b']), WAIT_MS);
+  await vi.waitFor(() => expect(stored().edges.map(({ id }) => id)).toEqual(['b']));
 
   // A group takes its members along, and the question says so.
   const head = await main.page.waitForSelector('[data-id="cast"] .node-group__header');
@@ -85,7 +84,7 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
   await vi.waitFor(() => {
     const added = stored().nodes.filter(({ type }) => type === 'storyboard');
     expect(added.map(({ parentId }) => parentId)).toEqual(expect.arrayContaining(['cast']));
-  }, WAIT_MS);
+  });
 });
 
 test('a node whose size is known without drawing it comes out as large', async () => {
@@ -115,5 +114,5 @@ test('a node whose size is known without drawing it comes out as large', async (
       (elements as HTMLElement[]).map((node) => [node.dataset.id, node.offsetWidth, node.offsetHeight]),
     );
     expect(drawn).toEqual(expect.arrayContaining(known));
-  }, WAIT_MS);
+  });
 });

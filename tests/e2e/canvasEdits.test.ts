@@ -6,7 +6,6 @@ import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
-const PATIENCE = { timeout: 30_000 };
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
 afterAll(() => studio.quit());
@@ -36,5 +35,5 @@ test('a node moved right before the window closes lies there the next time', asy
   expect(placeInFile()).toBe(0);
   await drag(main, 'a', 90);
   await main.close();
-  await expect.poll(placeInFile, PATIENCE).toBeGreaterThan(20);
+  await expect.poll(placeInFile).toBeGreaterThan(20);
 });

@@ -8,7 +8,6 @@ import { startStudio } from './startStudio';
 
 // What somebody expects who has used such canvases for years.
 
-const PATIENCE = { timeout: 30_000 };
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
 let main: TestWindow;
@@ -69,23 +68,23 @@ test('nodes are chosen one by one, all at once, and not at all', async () => {
   await clickNode('a');
   await main.waitFor('.node-panel, [aria-label="AI 图片属性"], textarea');
   await withKey('Shift', () => clickNode('b'));
-  await expect.poll(chosen, PATIENCE).toEqual(['a', 'b']);
+  await expect.poll(chosen).toEqual(['a', 'b']);
   // Of two no panel can tell: the node tree marks both.
   await main.waitFor('.node-tree');
   expect(await main.page.$$eval('.node-tree [aria-current]', ({ length }) => length)).toBe(2);
   await withKey('Shift', () => clickNode('a'));
-  await expect.poll(chosen, PATIENCE).toEqual(['b']);
+  await expect.poll(chosen).toEqual(['b']);
   await withKey('Shift', () => clickNode('a'));
   await clickNode('a');
-  await expect.poll(chosen, PATIENCE).toEqual(['a']);
+  await expect.poll(chosen).toEqual(['a']);
 
   // Whatever was pressed last.
   await main.click('[aria-label="保存"], [aria-label="已保存"]');
   await withKey('Control', () => keyboard.press('a'));
-  await expect.poll(chosen, PATIENCE).toEqual(['a', 'b', 'c']);
+  await expect.poll(chosen).toEqual(['a', 'b', 'c']);
   expect(await main.page.evaluate(() => String(getSelection()))).toBe('');
   await keyboard.press('Escape');
-  await expect.poll(chosen, PATIENCE).toEqual([]);
+  await expect.poll(chosen).toEqual([]);
 });
 
 test('after a frame was drawn around nodes, Escape leaves nothing lit, and the keys go on working', async () => {
@@ -94,11 +93,9 @@ test('after a frame was drawn around nodes, Escape leaves nothing lit, and the k
   await withKey('Shift', () =>
     drag([first.x - 15, first.y - 15], [last.x + last.width / 2, last.y + last.height / 2]),
   );
-  await expect.poll(chosen, PATIENCE).toEqual(['a', 'b']);
+  await expect.poll(chosen).toEqual(['a', 'b']);
   await keyboard.press('Escape');
-  await expect
-    .poll(() => main.page.$$('.react-flow .selected, .react-flow .highlighted'), PATIENCE)
-    .toEqual([]);
+  await expect.poll(() => main.page.$$('.react-flow .selected, .react-flow .highlighted')).toEqual([]);
   await withKey('Control', () => keyboard.press('a'));
   await keyboard.press('Delete');
   await main.waitFor('[role="dialog"] ::-p-text(3 个节点)');
@@ -126,7 +123,7 @@ test('what was typed in one go is taken back in one go', async () => {
   await keyboard.type(' over the sea');
   expect(await text()).toBe('fog over the sea');
   await withKey('Control', () => keyboard.press('z'));
-  await expect.poll(text, PATIENCE).toBe('fog');
+  await expect.poll(text).toBe('fog');
 });
 
 test('a deleted node leaves the node tree, and a new one comes into sight', async () => {
@@ -139,9 +136,9 @@ test('a deleted node leaves the node tree, and a new one comes into sight', asyn
   await keyboard.down('Control');
   await keyboard.press('z');
   await keyboard.up('Control');
-  await expect.poll(chosen, PATIENCE).toEqual(['c']);
+  await expect.poll(chosen).toEqual(['c']);
   await keyboard.press('Escape');
-  await expect.poll(chosen, PATIENCE).toEqual([]);
+  await expect.poll(chosen).toEqual([]);
   for (let child = 0; child < 6; child++) {
     const { x, y, width, height } = await nodePlace('a');
     await mouse.click(x + width / 2, y + height / 2, { button: 'right' });
@@ -152,7 +149,7 @@ test('a deleted node leaves the node tree, and a new one comes into sight', asyn
         const [id] = await chosen();
         const [box, view] = [await nodePlace(id!), await placeOf('.react-flow')];
         return box.y >= view.y && box.y + box.height <= view.y + view.height;
-      }, PATIENCE)
+      })
       .toBe(true);
     await main.click('[aria-label="适应画布"]');
     await new Promise((resolve) => setTimeout(resolve, 300));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { runFfmpeg } from '../../main/media';
-import { doubles, LONG_MS, maker, openForEachFilm, WISH } from './wholeFilm';
+import { doubles, maker, openForEachFilm, WISH } from './wholeFilm';
 
 openForEachFilm();
 
@@ -71,83 +71,79 @@ const listOrders = () =>
 
 const PLAN = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
 
-test(
-  'a film is changed six times, and each rendering has the change',
-  async () => {
-    const { window } = maker;
-    const { page } = window;
-    await maker.say(WISH);
-    await maker.approve(...PLAN);
-    await maker.answer('就按这个方案');
-    await maker.generate();
-    await maker.waitForCut();
-    await maker.renderNext();
-    const first = await watch();
+test('a film is changed six times, and each rendering has the change', async () => {
+  const { window } = maker;
+  const { page } = window;
+  await maker.say(WISH);
+  await maker.approve(...PLAN);
+  await maker.answer('就按这个方案');
+  await maker.generate();
+  await maker.waitForCut();
+  await maker.renderNext();
+  const first = await watch();
 
-    // A longer film, by a word in the talk.
-    await maker.say('把影片改成 10 秒，后面的文件全部同步更新');
-    await maker.approve(...PLAN.slice(1));
-    await maker.answer('还是这样');
-    await maker.updateNext();
-    await maker.renderNext();
-    const longer = await watch();
-    expect([first.seconds, longer.seconds]).toEqual([6.5, 11.5]);
+  // A longer film, by a word in the talk.
+  await maker.say('把影片改成 10 秒，后面的文件全部同步更新');
+  await maker.approve(...PLAN.slice(1));
+  await maker.answer('还是这样');
+  await maker.updateNext();
+  await maker.renderNext();
+  const longer = await watch();
+  expect([first.seconds, longer.seconds]).toEqual([6.5, 11.5]);
 
-    // A picture that is made again, and the film that starts from it.
-    await maker.openNode('Shot 01 Image');
-    await replaceText('textarea[aria-label="提示词"]', '远景，夜里下着雪，灯塔亮着灯；剪影风格');
-    await window.click('.node-panel__foot button:enabled');
-    await window.waitFor('.react-flow__node[data-id$="S01-video"] ::-p-text(内容已改)');
-    await maker.updateNext();
-    await maker.renderNext();
-    const snowy = await watch();
-    expect(differences(longer.pictures, snowy.pictures)).toEqual([0, 1]);
+  // A picture that is made again, and the film that starts from it.
+  await maker.openNode('Shot 01 Image');
+  await replaceText('textarea[aria-label="提示词"]', '远景，夜里下着雪，灯塔亮着灯；剪影风格');
+  await window.click('.node-panel__foot button:enabled');
+  await window.waitFor('.react-flow__node[data-id$="S01-video"] ::-p-text(内容已改)');
+  await maker.updateNext();
+  await maker.renderNext();
+  const snowy = await watch();
+  expect(differences(longer.pictures, snowy.pictures)).toEqual([0, 1]);
 
-    // A line on the canvas: caption and voice follow.
-    await maker.openNode('Storyboard');
-    await window.click('.shots-panel__row button');
-    await replaceText('textarea[placeholder*="台词"]', '雪落在海上。');
-    await maker.updateNext();
-    await maker.renderNext();
-    const spoken = await watch();
-    expect(differences(snowy.captions, spoken.captions, 0)).toEqual([0, 1]);
-    expect(Math.abs(snowy.loudness[0]! - spoken.loudness[0]!)).toBeGreaterThan(0.002);
+  // A line on the canvas: caption and voice follow.
+  await maker.openNode('Storyboard');
+  await window.click('.shots-panel__row button');
+  await replaceText('textarea[placeholder*="台词"]', '雪落在海上。');
+  await maker.updateNext();
+  await maker.renderNext();
+  const spoken = await watch();
+  expect(differences(snowy.captions, spoken.captions, 0)).toEqual([0, 1]);
+  expect(Math.abs(snowy.loudness[0]! - spoken.loudness[0]!)).toBeGreaterThan(0.002);
 
-    // A shot removed, whose line was to be spoken otherwise.
-    const paid = listOrders().length;
-    await replaceText('textarea[placeholder*="台词"]', '没有人听。');
-    await window.click('.right-panel [aria-label="返回"]');
-    await window.click('.shots-panel__row [aria-label="删除"]');
-    await maker.cutNext();
-    await maker.renderNext();
-    const shorter = await watch();
-    expect(shorter.seconds).toBe(9.5);
-    expect(differences(spoken.pictures.slice(2), shorter.pictures)).toEqual([]);
-    expect(listOrders()).toHaveLength(paid);
+  // A shot removed, whose line was to be spoken otherwise.
+  const paid = listOrders().length;
+  await replaceText('textarea[placeholder*="台词"]', '没有人听。');
+  await window.click('.right-panel [aria-label="返回"]');
+  await window.click('.shots-panel__row [aria-label="删除"]');
+  await maker.cutNext();
+  await maker.renderNext();
+  const shorter = await watch();
+  expect(shorter.seconds).toBe(9.5);
+  expect(differences(spoken.pictures.slice(2), shorter.pictures)).toEqual([]);
+  expect(listOrders()).toHaveLength(paid);
 
-    // A shot added by hand.
-    await maker.openNode('Storyboard');
-    await window.click('.shots-panel__add');
-    await window.click('.shots-panel__row button ::-p-text(—)');
-    await replaceText('textarea[placeholder^="详细描述"]', '海鸥飞过灯塔');
-    await replaceText('.right-panel input[type="number"]', '2');
-    await maker.addShotNext();
-    expect(listOrders().slice(paid)).toEqual(['/v1/images/generations', '/v1/video/generations']);
+  // A shot added by hand.
+  await maker.openNode('Storyboard');
+  await window.click('.shots-panel__add');
+  await window.click('.shots-panel__row button ::-p-text(—)');
+  await replaceText('textarea[placeholder^="详细描述"]', '海鸥飞过灯塔');
+  await replaceText('.right-panel input[type="number"]', '2');
+  await maker.addShotNext();
+  expect(listOrders().slice(paid)).toEqual(['/v1/images/generations', '/v1/video/generations']);
 
-    // Music beneath all of it, also where nobody speaks.
-    expect(shorter.loudness.at(-1)).toBe(0);
-    await window.click('nav button ::-p-text(画布)');
-    await page.waitForSelector('.react-flow__node');
-    await page.locator('.react-flow__pane').click({ button: 'right', offset: { x: 400, y: 8 } });
-    await window.click('[role="menuitem"] ::-p-text(音乐)');
-    await replaceText('textarea[placeholder^="描述风格"]', '安静的钢琴');
-    await replaceText('textarea[placeholder^="填写歌词"]', '[Instrumental]');
-    await window.click('.node-panel__foot button:enabled');
-    await maker.cutNext();
-    await maker.renderNext();
-    const scored = await watch();
-    expect(scored.loudness.at(-1)).toBeGreaterThan(0.001);
-    expect(scored.seconds).toBe(11.5);
-  },
-  LONG_MS,
-);
+  // Music beneath all of it, also where nobody speaks.
+  expect(shorter.loudness.at(-1)).toBe(0);
+  await window.click('nav button ::-p-text(画布)');
+  await page.waitForSelector('.react-flow__node');
+  await page.locator('.react-flow__pane').click({ button: 'right', offset: { x: 400, y: 8 } });
+  await window.click('[role="menuitem"] ::-p-text(音乐)');
+  await replaceText('textarea[placeholder^="描述风格"]', '安静的钢琴');
+  await replaceText('textarea[placeholder^="填写歌词"]', '[Instrumental]');
+  await window.click('.node-panel__foot button:enabled');
+  await maker.cutNext();
+  await maker.renderNext();
+  const scored = await watch();
+  expect(scored.loudness.at(-1)).toBeGreaterThan(0.001);
+  expect(scored.seconds).toBe(11.5);
+});

@@ -44,7 +44,7 @@ beforeAll(async () => {
       data: { status: string };
     };
     expect(data.status).toBe('connected');
-  }, 20_000);
+  });
   const { data } = (await main.evaluate('appBridge.mcp.getBrowserToken()')) as { data: { token: string } };
   expect(await browser.connect(data.token)).toContain('Connected');
   await main.evaluate('void appBridge.tools.openSocialCollect()');
@@ -120,7 +120,7 @@ test('a job outlives its window, and a quit leaves nothing half done', async () 
   await main.evaluate('void appBridge.tools.openSocialCollect()');
   window = await studio.window('/social-collect');
   await window.waitFor('.tool-progress ::-p-text(下载中)');
-  await vi.waitFor(() => expect(namesIn(rest)).toContain('2023-11-14_Ann_海边 3_1.jpg'), 30_000);
+  await vi.waitFor(() => expect(namesIn(rest)).toContain('2023-11-14_Ann_海边 3_1.jpg'));
   await studio.quit();
   expect(namesIn(rest).filter((name) => name.startsWith('.'))).toEqual([]);
   expect(namesIn(rest)).toContain('notes.json');

@@ -9,7 +9,7 @@ beforeAll(async () => {
 
 const card = 'article[aria-label="Telegram"]';
 const heard = (text: string | RegExp) =>
-  vi.waitFor(() => expect(doubles.telegram.texts().at(-1)).toMatch(text), { timeout: 15_000 });
+  vi.waitFor(() => expect(doubles.telegram.texts().at(-1)).toMatch(text));
 
 test('a talk from a chat, from the bot’s token to the reply', async () => {
   const { telegram, gateway } = doubles;
@@ -21,13 +21,10 @@ test('a talk from a chat, from the bot’s token to the reply', async () => {
 
   telegram.write({ text: '/whoami' });
   // The user comes back from her phone.
-  await vi.waitFor(
-    async () => {
-      await main.evaluate('dispatchEvent(new Event("focus"))');
-      expect(await main.page.$(`${card} .sender`)).not.toBeNull();
-    },
-    { timeout: 10_000 },
-  );
+  await vi.waitFor(async () => {
+    await main.evaluate('dispatchEvent(new Event("focus"))');
+    expect(await main.page.$(`${card} .sender`)).not.toBeNull();
+  });
   await main.click(`${card} .sender`);
   await main.click('.settings-panel__save button');
   await main.waitFor('.settings-panel__save ::-p-text(已保存)');

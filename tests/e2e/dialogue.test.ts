@@ -90,7 +90,7 @@ test('a dialogue of three voices is ordered as it stands on the screen after one
   expect(await main.text('.dialogue-panel__cast')).toMatch(/^s1\s+女孩\s+s2\s+老周$/);
   await main.click('.node-panel__foot ::-p-text(生成对白)');
 
-  await expect.poll(() => doubles.gateway.tasks.jobs, { timeout: 30_000 }).toHaveLength(1);
+  await expect.poll(() => doubles.gateway.tasks.jobs).toHaveLength(1);
   const { body } = doubles.gateway.tasks.jobs[0]!;
   expect(body).toMatchObject({ model: 'indextts2-mc', prompt: shown });
   const [spoken, ...voices] = body.nodeInfoList as { fieldValue: string }[];

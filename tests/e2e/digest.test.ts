@@ -41,17 +41,17 @@ test('a daily report is written once, through a quit and a kill in its middle', 
     if (made.success) await appBridge.scheduledTasks.runNow(made.data);
   }, task);
 
-  await doubles.gateway.waitFor(order, 1, 30_000);
+  await doubles.gateway.waitFor(order, 1);
   expect(await studio.quit()).toBe(0);
   studio = await start();
-  await doubles.gateway.waitFor(order, 2, 30_000);
+  await doubles.gateway.waitFor(order, 2);
   studio.process.kill('SIGKILL');
   await studio.waitForExit();
   studio = await start();
 
   const restarted = await studio.window();
   const listed = () => restarted.evaluate(() => appBridge.scheduledTasks.listReports());
-  await expect.poll(listed, { timeout: 30_000 }).toMatchObject({
+  await expect.poll(listed).toMatchObject({
     data: [{ title: expect.stringMatching(/^\d{4}-\d\d-\d\d 影像早报$/), readAt: null }],
   });
   const unread = () => restarted.evaluate(() => appBridge.scheduledTasks.getUnreadReportCount());

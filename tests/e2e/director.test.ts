@@ -94,7 +94,7 @@ test('a timeline that was edited and played is ordered as it stands on the scree
 
   await main.type('textarea[aria-label="全局提示词"]', '雨夜');
   await main.click('.node-panel__foot ::-p-text(生成)');
-  await expect.poll(() => doubles.gateway.tasks.jobs, { timeout: 30_000 }).toHaveLength(1);
+  await expect.poll(() => doubles.gateway.tasks.jobs).toHaveLength(1);
   const { nodeInfoList } = doubles.gateway.tasks.jobs[0]!.body as {
     nodeInfoList: { fieldName: string; fieldValue: unknown }[];
   };

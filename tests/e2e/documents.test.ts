@@ -9,8 +9,6 @@ import { clip, picture, tone } from '../doubles/media';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
-/** For what happens on the disk; the window's own waits are as long. */
-const WAIT_MS = 30_000;
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let harbour: string;
 let lighthouse: string;
@@ -79,7 +77,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.page.keyboard.press('End');
   await main.page.keyboard.type('?');
   const draft = join(harbour, '.drafts/script.md/draft.json');
-  await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), WAIT_MS);
+  await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'));
   const browser = await main.page.browser().target().createCDPSession();
   browser.send('Browser.crash').catch(() => {});
   await studio.connect();
@@ -95,7 +93,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.click('.editor-page__head ::-p-text(保存)');
   await vi.waitFor(() => {
     expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!?\n\n- one\n- two\n');
-  }, WAIT_MS);
+  });
 });
 
 function paste(type: string, text: string) {
@@ -131,7 +129,7 @@ test('what is typed and pasted stands in the file, and all around it stays as it
   );
   await main.click('.editor-page__head ::-p-text(保存)');
   const saved = `${file.replace('海', `海${typed}`)}| 3 | |\n\n| 景 | 海<br>雾 |\n| :- | :- |\n| | 灯 |\n`;
-  await vi.waitFor(() => expect(readFileSync(join(harbour, 'research.md'), 'utf8')).toBe(saved), WAIT_MS);
+  await vi.waitFor(() => expect(readFileSync(join(harbour, 'research.md'), 'utf8')).toBe(saved));
 });
 
 test('what is typed behind a link or code is neither', async () => {
@@ -150,7 +148,7 @@ test('what is typed behind a link or code is neither', async () => {
   await main.click('.editor-page__head ::-p-text(保存)');
   const saved =
     '用 `npm run\nbuild` 吧\n\n见 https://example.com/path\n\n问[灯塔](https://example.com)的人\n';
-  await vi.waitFor(() => expect(readFileSync(script, 'utf8')).toBe(saved), WAIT_MS);
+  await vi.waitFor(() => expect(readFileSync(script, 'utf8')).toBe(saved));
   await main.click('.project-documents ::-p-text(调研报告)');
 });
 

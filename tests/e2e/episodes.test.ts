@@ -48,4 +48,4 @@ test('what was planned for one episode is made for it, though another one is ope
   expect(JSON.parse(canvas('ep-002')).nodes).toEqual([]);
   expect(readFileSync(maker.path('episodes/ep-001/index.html'), 'utf8')).toContain('<video');
   expect(existsSync(maker.path('canvas.json'))).toBe(false);
-}, 300_000);
+});

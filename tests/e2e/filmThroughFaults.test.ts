@@ -1,36 +1,24 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import {
-  doubles,
-  expectFilm,
-  expectNothingTwice,
-  LONG_MS,
-  maker,
-  openForEachFilm,
-  refused,
-} from './wholeFilm';
+import { doubles, expectFilm, expectNothingTwice, maker, openForEachFilm, refused } from './wholeFilm';
 
 openForEachFilm();
 
-test(
-  'a film is made for an English wish, and all the same when the gateway fails one call in ten',
-  async () => {
-    const { gateway } = doubles;
-    gateway.disturb = (request) => {
-      if (gateway.requests.length % 10 !== 0) return undefined;
-      refused.add(request);
-      return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
-    };
-    await maker.say('Make a 5-second film: a lighthouse by the sea');
-    await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
-    await maker.answer('就按这个方案');
-    await maker.generate();
-    await maker.waitForCut();
-    await maker.render();
-    await expectFilm(await maker.film());
-    expect(readFileSync(maker.path('script.md'), 'utf8')).toMatch(/^# lighthouse by the sea\n/);
-    expect(refused.size).toBeGreaterThan(5);
-    expectNothingTwice();
-  },
-  LONG_MS,
-);
+test('a film is made for an English wish, and all the same when the gateway fails one call in ten', async () => {
+  const { gateway } = doubles;
+  gateway.disturb = (request) => {
+    if (gateway.requests.length % 10 !== 0) return undefined;
+    refused.add(request);
+    return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
+  };
+  await maker.say('Make a 5-second film: a lighthouse by the sea');
+  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+  await maker.answer('就按这个方案');
+  await maker.generate();
+  await maker.waitForCut();
+  await maker.render();
+  await expectFilm(await maker.film());
+  expect(readFileSync(maker.path('script.md'), 'utf8')).toMatch(/^# lighthouse by the sea\n/);
+  expect(refused.size).toBeGreaterThan(5);
+  expectNothingTwice();
+});

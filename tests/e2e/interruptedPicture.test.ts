@@ -38,16 +38,14 @@ test('a picture that was arriving when the program was killed is there after the
   expect(await window.evaluate((ask) => appBridge.image.generate(ask), wish)).toMatchObject({
     success: true,
   });
-  await doubles.files.waitFor({ path: '/red.png' }, 1, 30_000);
+  await doubles.files.waitFor({ path: '/red.png' }, 1);
   studio.process.kill('SIGKILL');
   await studio.waitForExit();
 
   studio = await start();
   const restarted = await studio.window();
   const listed = () => restarted.evaluate(() => appBridge.mediaTask.getQueue());
-  await expect
-    .poll(listed, { timeout: 30_000 })
-    .toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
+  await expect.poll(listed).toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
   const folder = join(doubles.home, '.tessaloom', 'projects', projectId, 'assets', 'images');
   // The half of it that had arrived is hidden, and goes when the project is opened.
   expect(readdirSync(folder).filter((name) => !name.startsWith('.'))).toEqual(['door.png']);
@@ -75,8 +73,6 @@ test('quitting waits for a picture that is being made, and says so', async () =>
   studio = await start();
   const restarted = await studio.window();
   const listed = () => restarted.evaluate(() => appBridge.mediaTask.getQueue());
-  await expect
-    .poll(listed, { timeout: 30_000 })
-    .toMatchObject({ tasks: [{ nodeId: 'slow', status: 'completed' }, {}] });
+  await expect.poll(listed).toMatchObject({ tasks: [{ nodeId: 'slow', status: 'completed' }, {}] });
   expect(doubles.gateway.seen(order)).toHaveLength(1);
 });

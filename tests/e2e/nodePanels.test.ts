@@ -105,7 +105,7 @@ test('a film from three pictures that its prompt names is ordered as the panel s
   expect(await main.text('.mention-editor')).toMatch(/雨夜\s+参考图 1\s+走进\s+背景图\s+灯亮着/);
   await main.click('.node-panel__foot ::-p-text(生成视频)');
 
-  await expect.poll(() => doubles.gateway.tasks.jobs, { timeout: 30_000 }).toHaveLength(1);
+  await expect.poll(() => doubles.gateway.tasks.jobs).toHaveLength(1);
   const { body } = doubles.gateway.tasks.jobs[0]!;
   expect(body).toMatchObject({
     model: 'video-1',
@@ -123,8 +123,6 @@ test('a film from three pictures that its prompt names is ordered as the panel s
   await main.click('.picture-slot:nth-child(3) [aria-label="移除"]');
   await main.type('textarea[aria-label="过渡动态"]', '，雨停了');
   await main.click('.react-flow__node[data-id="aiImage"]');
-  await expect
-    .poll(() => storedData('aiVideo').prompt, { timeout: 30_000 })
-    .toBe('雨夜 走进 \n灯亮着 | 镜头推近，雨停了');
+  await expect.poll(() => storedData('aiVideo').prompt).toBe('雨夜 走进 \n灯亮着 | 镜头推近，雨停了');
   expect(storedData('aiVideo').sourceImageUrls).toHaveLength(2);
 });

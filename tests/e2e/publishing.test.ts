@@ -147,10 +147,7 @@ const said = (text: string) => main.waitFor(`.publish__results li ::-p-text(${te
 test('an article with pictures goes to two platforms, one of which refuses at first', async () => {
   const token = await main.evaluate(() => appBridge.mcp.getBrowserToken());
   if (!token.success) throw new Error(token.error);
-  await vi.waitFor(
-    async () => expect(await browser.connect(token.data.token)).toContain('Connected'),
-    20_000,
-  );
+  await vi.waitFor(async () => expect(await browser.connect(token.data.token)).toContain('Connected'));
   for (const name of ['www.zhihu.com', 'www.bilibili.com']) await browser.newTab(`https://${name}/`);
 
   const names = ['cover.png', 'sea (1).png', 'tower.png'];

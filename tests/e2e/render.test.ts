@@ -51,7 +51,7 @@ function change(before: string, after: string): void {
 test('a new project becomes a film', async () => {
   await check('合成视频', '检查通过');
   await goOn();
-  await expect.poll(exported, { timeout: 60_000 }).toContain('final.mp4');
+  await expect.poll(exported).toContain('final.mp4');
   const film = inProject('exports/final.mp4');
   expect(await new FfmpegService().getVideoInfo(film)).toEqual({
     width: 1280,

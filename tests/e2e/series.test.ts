@@ -77,7 +77,7 @@ test('a character gets a profile, a voice and a picture while an agent changes i
   await type('.character-editor [placeholder="例如：创业公司 CEO"]', '末班船员');
   arriving.open();
   await main.waitFor('.series-card:has([title="沈知遥"]) img[data-loaded]');
-  await vi.waitFor(() => expect(read(card)).toMatchObject({ identity: '末班船员' }), 10_000);
+  await vi.waitFor(() => expect(read(card)).toMatchObject({ identity: '末班船员' }));
   expect(read(card)).toMatchObject({
     age: '27',
     fixedTraits: ['齐肩短发'],
@@ -86,7 +86,7 @@ test('a character gets a profile, a voice and a picture while an agent changes i
     sourceVoiceId: 'calm',
   });
   expect(orders()).toEqual([expect.stringMatching(/27-year-old [\s\S]+齐肩短发/)]);
-}, 60_000);
+});
 
 test('after a change of the look each missing picture is ordered once, and in the new one', async () => {
   for (const name of ['陈伯', '阿泽']) {
@@ -96,7 +96,7 @@ test('after a change of the look each missing picture is ordered once, and in th
   await main.click('[role="combobox"][aria-label="视觉风格"]');
   await main.click('[role="option"] ::-p-text(动漫)');
   await main.click('.editor-page__head ::-p-text(保存)');
-  await vi.waitFor(() => expect(read('visual-spec.json').style).toBe('anime'), 10_000);
+  await vi.waitFor(() => expect(read('visual-spec.json').style).toBe('anime'));
 
   const before = orders().length;
   await goTo('系列总览');
@@ -114,7 +114,7 @@ test('after a change of the look each missing picture is ordered once, and in th
     '陈伯',
   ]);
   for (const prompt of ordered) expect(prompt).toMatch(/^Modern anime illustration/);
-}, 60_000);
+});
 
 test('a review leads to what is missing, and does not find it again', async () => {
   write('locations/loc-pier.json', {
@@ -145,4 +145,4 @@ test('a review leads to what is missing, and does not find it again', async () =
   // Agents name the episodes there.
   write('project.json', { ...project, episodes: [{ ...project.episodes[0], title: '雾里的船' }] });
   await main.waitFor('.series-navigator__episode ::-p-text(雾里的船)');
-}, 60_000);
+});

@@ -40,7 +40,7 @@ test('a sound that the library has is found, another one is made, each for its n
     JSON.parse(readFileSync(inProject('canvas.json'), 'utf8')).nodes.map(
       ({ data }: (typeof nodes)[number]) => data,
     );
-  await expect.poll(stored, { timeout: 30_000 }).toMatchObject([
+  await expect.poll(stored).toMatchObject([
     { status: 'done', resultDuration: 1 },
     { status: 'done', resultDuration: 1 },
   ]);
@@ -114,4 +114,4 @@ test('an agent puts an effect on a caption, then another one, and the film shows
   await putEffect('neon');
   expect(await render()).toMatchObject({ success: true });
   expect(await brightestAt(1.5, 'neon')).toEqual([false, true, true]);
-}, 120_000);
+});

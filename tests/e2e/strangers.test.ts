@@ -145,7 +145,7 @@ test('a document keeps its words, and shows its pictures after one press', async
   await shoot('document-held');
   expect(doubles.files.requests).toHaveLength(before);
   await main.click('.ProseMirror img');
-  await expect.poll(() => doubles.files.requests.length, { timeout: 10_000 }).toBeGreaterThan(before);
+  await expect.poll(() => doubles.files.requests.length).toBeGreaterThan(before);
   await main.page.waitForFunction(() =>
     document.querySelector<HTMLImageElement>('.ProseMirror img')?.src.includes('/~webmedia/'),
   );
@@ -187,7 +187,7 @@ test('a model that acts for a stranger orders nothing, and sends out no file fro
     const answer = await main.evaluate((order) => appBridge.video.generate(order), film);
     if (!answer.success) throw new Error(answer.error);
     const task = () => main.evaluate(async () => JSON.stringify(await appBridge.video.getQueue({})));
-    await expect.poll(task, { timeout: 15_000 }).toMatch(/"status":"failed"/);
+    await expect.poll(task).toMatch(/"status":"failed"/);
     expect(await task()).toContain(trap);
     await main.evaluate((id) => appBridge.mediaTask.deleteTask({ taskId: id }), answer.taskId);
   }
@@ -264,7 +264,7 @@ test('the script of a film reads its project, and gets nothing out of the previe
     const texts = frames.map((frame) => frame.evaluate('document.body.innerText').catch(() => ''));
     return (await Promise.all(texts)).join();
   };
-  await expect.poll(shown, { timeout: 30_000 }).toContain(`Read: ${SECRET} / tried all`);
+  await expect.poll(shown).toContain(`Read: ${SECRET} / tried all`);
   await new Promise((done) => setTimeout(done, 1500));
   expect(heard).toEqual([]);
   listener.close();

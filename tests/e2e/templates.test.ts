@@ -85,5 +85,5 @@ test('a picture of the market opens the gallery at its prompt, which can be copi
   await gallery.waitFor('.tool-window__head ::-p-text(45 个提示词)');
   const count = () => gallery.page.$$eval('.pg-card', (cards) => cards.length);
   const scroll = () => gallery.page.$eval('.prompt-gallery__wall', (wall) => wall.scrollTo(0, 1e6));
-  await expect.poll(() => scroll().then(count), { timeout: 10_000 }).toBe(45);
+  await expect.poll(() => scroll().then(count)).toBe(45);
 });

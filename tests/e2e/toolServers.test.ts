@@ -51,7 +51,7 @@ test('a public tool server in a talk: its answers, a picture, and its death in t
   await main.click('.project-card ::-p-text(Harbour)');
   await main.type('.composer__text:enabled', '试试这些工具');
   await main.click('.composer__send.tl-button--primary:enabled');
-  await expect.poll(() => heard.length, { timeout: 20_000 }).toBe(4);
+  await expect.poll(() => heard.length).toBe(4);
   await main.waitFor('.tool-at-work ::-p-text(long-running)');
   process.kill(Number(readFileSync(pidFile, 'utf8')));
   await main.waitFor('.chat-list ::-p-text(都试过了。)');

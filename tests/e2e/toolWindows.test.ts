@@ -134,7 +134,7 @@ test('a very large picture is cut into a hundred pieces, and its window goes on'
   });
   await window.click('button:enabled ::-p-text(分割并下载)');
   const archive = join(downloads, 'split.zip');
-  await vi.waitFor(() => expect(existsSync(archive)).toBe(true), 60_000);
+  await vi.waitFor(() => expect(existsSync(archive)).toBe(true));
   expect(await window.evaluate('Math.max(...pauses)')).toBeLessThan(1000);
   const pieces = unzipSync(readFileSync(archive));
   expect(Object.keys(pieces)).toHaveLength(100);

@@ -37,7 +37,7 @@ const tasks = async () => {
   const known = answer.success ? answer.tasks : [];
   return Object.fromEntries(known.map(({ nodeId, status, error }) => [nodeId, error ?? status]));
 };
-const until = (expected: object) => expect.poll(tasks, { timeout: 40_000 }).toMatchObject(expected);
+const until = (expected: object) => expect.poll(tasks).toMatchObject(expected);
 
 async function signIn(): Promise<void> {
   const { email, password } = doubles.hosted.user;
@@ -62,9 +62,7 @@ const order = async (projectId: string, nodeId: string) => {
   expect(answer).toMatchObject({ success: true });
 };
 
-test('a film stays with the account that pays for it, and the studio opens while no service answers', {
-  timeout: 120_000,
-}, async () => {
+test('a film stays with the account that pays for it, and the studio opens while no service answers', async () => {
   const [projectId = ''] = await addProjects(window, 'Harbour');
   await signIn();
   hosted.tasks.script({ prompt: 'sea' }, pollAnswer({ status: 'running' }));

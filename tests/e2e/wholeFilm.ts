@@ -29,8 +29,6 @@ export function openForEachFilm(): void {
   });
 }
 
-/** What a whole film may take on a busy machine. */
-export const LONG_MS = 300_000;
 export const WISH = '拍一支 5 秒的短片：海边的灯塔';
 /** The shots last a second each; the name of the film follows. */
 const SHOTS = [0, 1, 2, 3, 4];

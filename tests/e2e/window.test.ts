@@ -6,9 +6,6 @@ import { afterAll, expect, test } from 'vitest';
 import type { TestProgram } from '../../platform/desktop/testing';
 import { programFile, startStudio } from './startStudio';
 
-/** How long a busy machine may take. */
-const PATIENCE = { timeout: 30_000 };
-
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
 afterAll(() => studio.quit());
@@ -28,13 +25,13 @@ test('a closed window comes back by the icon and with the next start, and the pr
   studio.process.stderr!.destroy();
   const close = async () => {
     await (await studio.window()).close();
-    await expect.poll(() => studio.routes(), PATIENCE).toEqual([]);
+    await expect.poll(() => studio.routes()).toEqual([]);
   };
   await close();
   await studio.clickIcon();
   await (await studio.window()).waitFor('.project-list-recent');
   await close();
-  await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json')), PATIENCE).toBe(true);
+  await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json'))).toBe(true);
 
   startAgain();
   await (await studio.window()).waitFor('.project-list-recent');

@@ -18,9 +18,6 @@ import {
   tone,
 } from '../doubles';
 
-/** Time for a process to start on a busy machine. */
-const START_MS = 60_000;
-
 let doubles: Doubles;
 let project: string;
 const children: ChildProcess[] = [];
@@ -59,14 +56,11 @@ async function endOf(child: ChildProcess): Promise<{ answers: object[]; tasks: B
 
 /** The job of this order, once the gateway was asked for it by a program that started after `polls`. */
 async function followedJob(part: object, polls = 0): Promise<GatewayJob> {
-  return vi.waitFor(
-    () => {
-      const job = doubles.gateway.tasks.jobs.find(({ body }) => holds(body, part));
-      if (!job || job.polls <= polls) throw new Error('Not followed yet');
-      return job;
-    },
-    { timeout: START_MS },
-  );
+  return vi.waitFor(() => {
+    const job = doubles.gateway.tasks.jobs.find(({ body }) => holds(body, part));
+    if (!job || job.polls <= polls) throw new Error('Not followed yet');
+    return job;
+  });
 }
 
 /** Half of a file, and then nothing more. */
@@ -85,9 +79,7 @@ function finish(job: GatewayJob, path: string, bytes: Buffer): void {
 const running = () => pollAnswer({ status: 'running' });
 const visible = (folder: string) => readdirSync(folder).filter((name) => !name.startsWith('.'));
 
-test('a film and a song survive the death of the program in every phase, and are ordered once', {
-  timeout: 4 * START_MS,
-}, async () => {
+test('a film and a song survive the death of the program in every phase, and are ordered once', async () => {
   const { gateway, storage, files } = doubles;
   await writeFile(join(project, 'assets', 'images', 'door.png'), await picture());
   const nodes = [
@@ -125,8 +117,8 @@ test('a film and a song survive the death of the program in every phase, and are
     ],
     ['video:generate', { ...place, prompt: 'unheard', model: 'film-1' }],
   );
-  await storage.waitFor({ method: 'PUT' }, 1, START_MS);
-  await gateway.waitFor(unheard, 1, START_MS);
+  await storage.waitFor({ method: 'PUT' });
+  await gateway.waitFor(unheard);
   const songJob = await followedJob(isSong);
   await kill(first);
 
@@ -134,13 +126,13 @@ test('a film and a song survive the death of the program in every phase, and are
   finish(songJob, '/song.wav', songBytes);
   const second = startProgram();
   const filmJob = await followedJob(isFilm);
-  await files.waitFor({ path: '/song.wav' }, 1, START_MS);
+  await files.waitFor({ path: '/song.wav' });
   await kill(second);
 
   // The film arrives.
   finish(filmJob, '/film.mp4', filmBytes);
   const third = startProgram();
-  await files.waitFor({ path: '/film.mp4' }, 1, START_MS);
+  await files.waitFor({ path: '/film.mp4' });
   await kill(third);
 
   const { tasks } = await endOf(startProgram());
@@ -162,9 +154,7 @@ test('a film and a song survive the death of the program in every phase, and are
   expect(doubles.leaks()).toEqual([]);
 });
 
-test('of a long film in three parts none is lost and none is ordered twice', {
-  timeout: 4 * START_MS,
-}, async () => {
+test('of a long film in three parts none is lost and none is ordered twice', async () => {
   const { gateway, storage, files } = doubles;
   const [videoPath, imagePath] = [join(doubles.home, 'walk.mp4'), join(doubles.home, 'face.png')];
   await writeFile(videoPath, await film({ seconds: 5 }));
@@ -177,7 +167,7 @@ test('of a long film in three parts none is lost and none is ordered twice', {
   // The second part is being cut and sent: nothing is ordered yet, so the user asks again.
   storage.answer({ method: 'PUT' }, {}, {}, { hang: true });
   const first = startProgram(['motionReplicate:generateBatch', order]);
-  await storage.waitFor({ method: 'PUT' }, 3, START_MS);
+  await storage.waitFor({ method: 'PUT' }, 3);
   await kill(first);
   expect(gateway.tasks.jobs).toHaveLength(0);
 
@@ -190,9 +180,9 @@ test('of a long film in three parts none is lost and none is ordered twice', {
   gateway.tasks.script({}, pollAnswer({ status: 'success', url: arriving }));
   gateway.tasks.script({}, running());
   const second = startProgram(['motionReplicate:generateBatch', order]);
-  await files.waitFor({ path: '/there.mp4' }, 1, START_MS);
-  await files.waitFor({ path: '/arriving.mp4' }, 1, START_MS);
-  await vi.waitFor(() => expect(gateway.tasks.jobs[2]?.polls).toBe(1), { timeout: START_MS });
+  await files.waitFor({ path: '/there.mp4' });
+  await files.waitFor({ path: '/arriving.mp4' });
+  await vi.waitFor(() => expect(gateway.tasks.jobs[2]?.polls).toBe(1));
   await kill(second);
 
   const last = files.put('/last.mp4', parts[2]!);

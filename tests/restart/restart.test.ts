@@ -6,9 +6,6 @@ import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Doubles, picture, pollAnswer, startDoubles } from '../doubles';
 
-/** Time for a process to start on a busy machine. */
-const START_MS = 30_000;
-
 let doubles: Doubles;
 const children: ChildProcess[] = [];
 beforeEach(async () => {
@@ -40,9 +37,7 @@ async function kill(child: ChildProcess): Promise<void> {
   await once(child, 'exit');
 }
 
-test('a picture survives the death of the program: it was ordered once and arrives once', {
-  timeout: 3 * START_MS,
-}, async () => {
+test('a picture survives the death of the program: it was ordered once and arrives once', async () => {
   const { gateway, files } = doubles;
   const poll = { method: 'GET', path: /^\/v1\/video\/generations\// };
   const bytes = await picture('64x64', 'red');
@@ -51,14 +46,14 @@ test('a picture survives the death of the program: it was ordered once and arriv
 
   // Killed while the gateway still works on it.
   const first = startProgram();
-  await gateway.waitFor(poll, 2, START_MS);
+  await gateway.waitFor(poll, 2);
   await kill(first);
 
   // Killed while the finished picture arrives: half of it is on its way, the rest never comes.
   files.answer({ path: '/red.png' }, { body: halfOf(bytes) });
   gateway.tasks.jobs[0]!.answers = [{ json: pollAnswer({ status: 'success', url }) }];
   const second = startProgram();
-  await files.waitFor({ path: '/red.png' }, 1, START_MS);
+  await files.waitFor({ path: '/red.png' });
   await kill(second);
 
   const third = startProgram();

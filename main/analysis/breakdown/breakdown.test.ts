@@ -98,14 +98,11 @@ async function run(videoPath: string, goals?: string[]): Promise<{ sessionId: st
   const window = makeWindow((_, event) => events.push(event as Progress));
   const request = { videoPath, goals, runMode: 'foreground', model: 'vision-1' };
   const started = await ipc.invoke(window, 'vudezi:start', request);
-  const last = await vi.waitFor(
-    () => {
-      const event = events.at(-1);
-      if (event?.stage !== 'error' && !(event && 'reportUrl' in event)) throw new Error('Still at work');
-      return event;
-    },
-    { timeout: 30_000 },
-  );
+  const last = await vi.waitFor(() => {
+    const event = events.at(-1);
+    if (event?.stage !== 'error' && !(event && 'reportUrl' in event)) throw new Error('Still at work');
+    return event;
+  });
   return { ...(started as { sessionId: string }), last };
 }
 
@@ -197,14 +194,11 @@ test('a run that fails late is repeated behind the last answer, and begins anew 
 });
 
 const endOf = (id: string) =>
-  vi.waitFor(
-    () => {
-      const task = taskQueueService.getTaskById(id);
-      if (task?.status !== 'failed' && task?.status !== 'completed') throw new Error('Still at work');
-      return task;
-    },
-    { timeout: 30_000 },
-  );
+  vi.waitFor(() => {
+    const task = taskQueueService.getTaskById(id);
+    if (task?.status !== 'failed' && task?.status !== 'completed') throw new Error('Still at work');
+    return task;
+  });
 
 test('a background run that fails late is retried behind the last answer', async () => {
   briefs = [makeBrief({ beats: [{ ...makeBrief().beats[0]!, endSec: 130 }] })];

@@ -163,7 +163,7 @@ test('the model is fetched, unpacked and ready', async () => {
   expect(await ask('asr:checkEngine', { modelPath: destPath })).toMatchObject({ data: { ready: true } });
   expect(readdirSync(at('models', SENSE_VOICE_MODEL_DIR_NAME))).toEqual(['model.int8.onnx', 'tokens.txt']);
   // A hundred megabytes are unpacked, which takes its time on a busy machine.
-}, 90_000);
+});
 
 test.each([
   ['a refusal', { status: 404, body: `No ${'x'.repeat(300)}` }, `HTTP 404 — No ${'x'.repeat(197)}`],

@@ -71,7 +71,7 @@ test("a new project's composition passes its check and becomes a film, over the 
   const before = readFileSync(film);
   window.told.length = 0;
   const long = window.ask('zeravuraru:render', { projectId, fps: 60, quality: 'high' });
-  await expect.poll(() => JSON.stringify(window.told), { timeout: 15_000 }).toContain('rendering');
+  await expect.poll(() => JSON.stringify(window.told)).toContain('rendering');
   await window.ask('zeravuraru:cancel', undefined);
   expect(await long).toEqual({ success: false, error: 'The render was cancelled' });
   expect(filesBeside()).toEqual(['final.mp4']);
@@ -80,9 +80,7 @@ test("a new project's composition passes its check and becomes a film, over the 
   // Pictures in its place, in the background, and a page that cannot be rendered.
   const queued = await window.ask('zeravuraru:enqueueRender', { ...quick, fps: 1, format: 'png-sequence' });
   const taskId = queued.success ? queued.data!.taskId : '';
-  await expect
-    .poll(() => taskQueueService.getTaskById(taskId)?.status, { timeout: 15_000 })
-    .toBe('completed');
+  await expect.poll(() => taskQueueService.getTaskById(taskId)?.status).toBe('completed');
   expect(taskQueueService.getTaskById(taskId)!.result).toMatchObject({ outputPath: film, paths: [film] });
   expect(readdirSync(film)).toHaveLength(6);
   writeFileSync(join(getProjectDir(projectId), 'index.html'), '<div id="root" data-duration="1"></div>');
@@ -91,7 +89,7 @@ test("a new project's composition passes its check and becomes a film, over the 
     error: expect.stringMatching(/^zeravurarus render failed with exit code 1\n.*has no size/s),
   });
   expect(readdirSync(film)).toHaveLength(6);
-}, 60_000);
+});
 
 test('a render is started with what was asked for, and its places are checked first', async () => {
   playRenderer(

@@ -45,7 +45,7 @@ test('each workspace has one preview on a port of its own, also when several sta
 
   // Its process ends by itself: the next request starts another.
   process.kill(pid, 'SIGKILL');
-  await expect.poll(() => open('a').then(({ port }) => read(port)), { timeout: 5000 }).not.toBe(String(pid));
+  await expect.poll(() => open('a').then(({ port }) => read(port))).not.toBe(String(pid));
   await ZeravuraruStudioService.close('a');
   await expect(read(a.port)).rejects.toThrow();
   await ZeravuraruStudioService.close('never opened');
@@ -98,7 +98,7 @@ test('a preview that cannot start says why, and one that is closed meanwhile lea
   const starting = open('a');
   const isRefused = expect(starting).rejects.toThrow('The preview was closed');
   const pid = () => readFile(join(workspace, 'pid'), 'utf8').then(Number, () => 0);
-  await expect.poll(pid, { timeout: 5000 }).toBeGreaterThan(0);
+  await expect.poll(pid).toBeGreaterThan(0);
   await ZeravuraruStudioService.close('a');
   await isRefused;
   expect(isAlive(await pid())).toBe(false);

@@ -36,9 +36,7 @@ afterAll(async () => {
 const underWay = pollAnswer({ status: 'running' });
 const keyIn = ({ headers }: RecordedRequest) => (headers.authorization ?? '').replace('Bearer ', '');
 
-test('whoever signs in and out, and whichever gateway is down, each film is paid for once and fetched by its payer', {
-  timeout: 60_000,
-}, async () => {
+test('whoever signs in and out, and whichever gateway is down, each film is paid for once and fetched by its payer', async () => {
   let state = 1;
   const random = (below: number) => {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0;

@@ -45,7 +45,7 @@ const order = (prompt: string, type: TaskType = 'generate-video') => {
 };
 const taskOf = (id: string) => taskQueueService.getTaskById(id)!;
 const completed = (...ids: string[]) =>
-  vi.waitFor(() => expect(ids.map((id) => taskOf(id).status)).toEqual(ids.map(() => 'completed')), 10_000);
+  vi.waitFor(() => expect(ids.map((id) => taskOf(id).status)).toEqual(ids.map(() => 'completed')));
 const jobOf = ({ tasks }: GatewayDouble, prompt: string) =>
   vi.waitFor(() => {
     const [job, ...others] = tasks.jobs.filter(({ body }) => body.prompt === prompt);
@@ -97,10 +97,7 @@ test('what still waits for its turn goes to no gateway that may take its model f
 
   // Those at work give their slots away.
   await supabaseAuthService.logout();
-  await vi.waitFor(
-    () => expect(waiting.map((id) => taskOf(id).status)).toEqual(['failed', 'failed']),
-    10_000,
-  );
+  await vi.waitFor(() => expect(waiting.map((id) => taskOf(id).status)).toEqual(['failed', 'failed']));
   expect(taskOf(waiting[0]!).error).toMatch('所选模型属于');
   expect(own.requests.filter(({ body }) => /eight|nine/.test(String(body)))).toEqual([]);
 

@@ -45,7 +45,7 @@ const ask = (name: string, payload: object) =>
     error?: string;
   }>;
 const end = (id: string) =>
-  vi.waitFor(() => ended.find((task) => task.id === id) ?? Promise.reject(new Error('Still running')), 5000);
+  vi.waitFor(() => ended.find((task) => task.id === id) ?? Promise.reject(new Error('Still running')));
 const dataUrl = async (colour: string) =>
   `data:image/png;base64,${(await picture('40x20', colour)).toString('base64')}`;
 const wish = { prompt: 'a red door', projectId: 'p', size: '64x32', model: 'image-1' };

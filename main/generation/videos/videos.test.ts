@@ -82,14 +82,11 @@ const fieldsOf = (body: Record<string, unknown>) =>
     ]),
   );
 const end = (id: string) =>
-  vi.waitFor(
-    () => {
-      const task = taskQueueService.getTaskById(id)!;
-      if (['queued', 'running'].includes(task.status)) throw new Error('Still running');
-      return task;
-    },
-    { timeout: 20_000 },
-  );
+  vi.waitFor(() => {
+    const task = taskQueueService.getTaskById(id)!;
+    if (['queued', 'running'].includes(task.status)) throw new Error('Still running');
+    return task;
+  });
 const started = (answer: { success: boolean; taskId?: string; error?: string }) => {
   expect(answer).toMatchObject({ success: true });
   return answer.taskId!;
@@ -363,7 +360,7 @@ test('a cancelled film leaves the earlier one, also when it still arrives', asyn
   doubles.files.answer({ path }, { hang: true });
   const before = doubles.files.seen({ path }).length;
   const id = started(await ask(IPC_CHANNELS.video.generate, order));
-  await doubles.files.waitFor({ path }, before + 1, 20_000);
+  await doubles.files.waitFor({ path }, before + 1);
   expect(await ask('video:cancel', { taskId: id })).toEqual({ success: true });
   expect(await end(id)).toMatchObject({ status: 'cancelled' });
   const videos = readdirSync(join(getProjectDir('p'), 'assets/videos'));

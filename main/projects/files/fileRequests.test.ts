@@ -105,7 +105,7 @@ test("another's canvas change right after that is", async () => {
   await save('canvas.json', '{}');
   await withCanvasLock(projectId, async () => putFile(projectId, 'canvas.json', '{"nodes": []}'));
   const notice = { projectId, scopes: expect.arrayContaining(['canvas']) };
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 10_000);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice));
 });
 
 test('without a project only files in the projects folder are read', async () => {

@@ -68,10 +68,7 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   for (let at = 0; at < 20; at++) put(`note-${at}.txt`, '1');
   put('script.md', '1');
   put('exports/final.mp4', '1');
-  await vi.waitFor(
-    () => expect(heard()).toEqual(['documents', 'exports', 'media', 'pipeline', 'tree']),
-    10_000,
-  );
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'media', 'pipeline', 'tree']));
   expect(notices.length).toBeLessThan(10); // one, unless the machine stops for a moment
   expect(new Set(notices.map(({ projectId }) => projectId))).toEqual(new Set(['p1']));
 });
@@ -83,13 +80,13 @@ test('what is written during the first look, or while a project is opened again,
   const start = Date.now();
   do put('canvas.json', 'new');
   while (Math.floor(statSync(join(root, 'canvas.json')).ctimeMs) <= start); // the disk's clock ticks slowly
-  await vi.waitFor(() => expect(heard()).toEqual(['canvas', 'tree']), 10_000);
+  await vi.waitFor(() => expect(heard()).toEqual(['canvas', 'tree']));
 
   await begun;
   notices.length = 0;
   put('visual-spec.json', '{}');
   await watcher.startWatching('p1', root);
-  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'tree']), 10_000);
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'tree']));
 });
 
 test('a medium that is made again has a new version, in folders that came later too', async () => {
@@ -103,17 +100,17 @@ test('a medium that is made again has a new version, in folders that came later 
     put('episodes/ep-001/assets/images/b.png', 'new');
     expect(versionOf('assets/images/a.png')).toBeGreaterThan(0);
     expect(versionOf('episodes/ep-001/assets/images/b.png')).toBeGreaterThan(0);
-  }, 10_000);
+  });
   const before = versionOf('assets/images/a.png')!;
   await vi.waitFor(() => {
     put('assets/images/.a.tmp', 'newest');
     renameSync(join(root, 'assets/images/.a.tmp'), join(root, 'assets/images/a.png'));
     expect(versionOf('assets/images/a.png')).toBeGreaterThan(before);
-  }, 10_000);
+  });
   expect(notices.some(({ media }) => media?.['assets/images/.a.tmp'])).toBe(false);
   // Whoever shows it should see that it is gone.
   rmSync(join(root, 'assets/images/a.png'));
-  await vi.waitFor(() => expect(versionOf('assets/images/a.png')).toBeLessThan(0), 10_000);
+  await vi.waitFor(() => expect(versionOf('assets/images/a.png')).toBeLessThan(0));
 });
 
 test('the pictures of an exported sequence are no news, one by one', async () => {
@@ -122,7 +119,7 @@ test('the pictures of an exported sequence are no news, one by one', async () =>
   await watcher.startWatching('p1', root);
   put('exports/final-sequence/1.png', '2');
   put('script.md', '1');
-  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'pipeline', 'tree']), 10_000);
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'pipeline', 'tree']));
 });
 
 test('a film in the place of a folder of pictures is news', async () => {
@@ -134,7 +131,7 @@ test('a film in the place of a folder of pictures is news', async () => {
     put('exports/film.tmp', 'new');
     renameSync(join(root, 'exports/final.mp4'), join(root, 'exports/old.tmp'));
     renameSync(join(root, 'exports/film.tmp'), join(root, 'exports/final.mp4'));
-    await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']), 10_000);
+    await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']));
   });
   await Promise.all(times);
 });
@@ -150,7 +147,7 @@ test('a finished render becomes the final export', async () => {
   put('renders/out.meta.json', '{}');
   put('renders/notes.txt', 'stays');
   put('renders/out.MP4', 'new');
-  await vi.waitFor(() => expect(cleaned).toHaveBeenCalledWith(join(root, 'renders')), 10_000);
+  await vi.waitFor(() => expect(cleaned).toHaveBeenCalledWith(join(root, 'renders')));
   expect(read('exports/final.mp4')).toBe('new');
   expect(readdirSync(join(root, 'renders'))).toEqual(['notes.txt']);
   expect(readdirSync(join(root, 'exports'))).toEqual(['final.mp4']);
@@ -166,7 +163,7 @@ test('so does the render of any episode', async () => {
   await sync.start('p1', root, noWorkDirs);
   expect(read('episodes/ep-001/exports/final.mp4')).toBe('1');
   put('episodes/ep-002/renders/late.mp4', '2');
-  await vi.waitFor(() => expect(read('episodes/ep-002/exports/final.mp4')).toBe('2'), 10_000);
+  await vi.waitFor(() => expect(read('episodes/ep-002/exports/final.mp4')).toBe('2'));
 });
 
 test('a film that ends while its project is opened again is moved, too', async () => {
@@ -176,7 +173,7 @@ test('a film that ends while its project is opened again is moved, too', async (
   await sync.start('p1', root, noWorkDirs);
   put('renders/out.mp4', 'new');
   await sync.start('p1', root, noWorkDirs);
-  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'), 10_000);
+  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'));
 });
 
 test('a project whose folder was exchanged for a copy is followed again', async () => {
@@ -187,15 +184,15 @@ test('a project whose folder was exchanged for a copy is followed again', async 
   const open = () => Promise.all([sync.start('p1', root, noWorkDirs), watcher.startWatching('p1', root)]);
   await open();
   renameSync(root, `${root}-away`);
-  await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']), 10_000);
+  await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']));
 
   cpSync(`${root}-away`, root, { recursive: true });
   await open();
   notices.length = 0;
   put('script.md', '1');
   put('renders/out.mp4', 'new');
-  await vi.waitFor(() => expect(heard()).toContain('pipeline'), 10_000);
-  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'), 10_000);
+  await vi.waitFor(() => expect(heard()).toContain('pipeline'));
+  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'));
 });
 
 test('on opening, the newest render fills in for a missing export', async () => {

@@ -49,7 +49,7 @@ test('windows hear of every media task, of nothing else, and of the end of the l
   expect(events).toEqual([[task]]);
   await ask('cancel', { taskId: task });
   expect(await ask('deleteTask', { taskId: task })).toEqual({ success: true });
-  await vi.waitFor(() => expect(events.at(-1)).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(events.at(-1)).toEqual([]));
   events.length = 0;
   taskQueueService.enqueue('run-scheduled-task', {});
   await told();

@@ -52,7 +52,7 @@ test('the server is there again after it died, and ends with the studio', async 
     return settings;
   });
   const stop = startBrowserControl();
-  await vi.waitFor(isConnected, 15_000);
+  await vi.waitFor(isConnected);
   const { token } = await dataOf(ask('mcp:getBrowserToken'));
   expect(JSON.parse(readFileSync(secrets, 'utf8'))).toEqual({ token });
 
@@ -60,7 +60,7 @@ test('the server is there again after it died, and ends with the studio', async 
   const restarted = once(browserMcp, 'restarted');
   died.kill('SIGKILL');
   expect(await restarted).toEqual([{ port, url: serverUrl }]);
-  await vi.waitFor(isConnected, 15_000);
+  await vi.waitFor(isConnected);
   expect(await dataOf(ask('mcp:getBrowserStatus'))).toMatchObject({
     isRunning: true,
     isBrowserLinked: false,

@@ -147,10 +147,10 @@ test('Resolve that is closed and opened again is connected again, by itself or b
     lastError: expect.stringContaining('does not answer'),
   });
   resolve.change({ isOpen: true });
-  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ state: 'running' }), 10_000);
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ state: 'running' }));
 
   resolve.change({ isOpen: false });
-  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ reason: 'resolve_unavailable' }), 10_000);
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject({ reason: 'resolve_unavailable' }));
   const { checks } = await manager.diagnose();
   expect(checks.map(({ id, status }) => `${id} ${status}`).slice(2)).toEqual([
     'python pass',

@@ -2,11 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { vi } from 'vitest';
 import { builtCompositor } from './buildOnce';
-
-// A machine may have much else to do, or only a browser that takes slow screenshots.
-vi.setConfig({ testTimeout: 60_000 });
 
 /** The built program, run as its callers run it. */
 export const program = {

@@ -8,9 +8,6 @@ import type { TextSource } from './TextSource';
 // What it needs is read here: on a busy machine that takes longer than a test may.
 import './useTextDocuments';
 
-/** Long enough for a machine with other things to do. */
-const WAIT_MS = 15_000;
-
 const document: TextDocument = {
   content: 'old',
   savedContent: 'old',
@@ -93,14 +90,14 @@ test('unsaved text is there again in the next window, and saving forgets it', as
   window.type(file, 'typed');
   window.leave(file);
   dispatchEvent(new Event('pagehide'));
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
 
   window = await openWindow();
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
   expect(await window.save(file)).toBe(true);
   dispatchEvent(new Event('pagehide'));
-  await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]), WAIT_MS);
+  await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]));
 });
 
 test('of a long text only what was typed since goes to the disk, and all of it comes back', async () => {
@@ -109,16 +106,16 @@ test('of a long text only what was typed since goes to the disk, and all of it c
   let window = await openWindow();
   await window.read(file);
   window.type(file, `${long}A`);
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
   for (const typed of ['AB', 'BA', 'ABC']) window.type(file, `${long}${typed}${long}`);
   window.type(file, `${long}ABC`);
-  await vi.waitFor(() => expect(drafts.size).toBe(2), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(2));
   expect([...drafts.values()][1]?.length).toBeLessThan(200);
   window = await openWindow();
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: `${long}ABC`, savedContent: long });
   window.discard(file);
-  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(0));
 });
 
 test('unsaved text outlives its window while the disk of its project is full or away', async () => {
@@ -126,20 +123,20 @@ test('unsaved text outlives its window while the disk of its project is full or 
   let window = await openWindow();
   await window.read(file);
   window.type(file, 'typed');
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
   const bridge = installTestBridge({
     'file:save': ipcFail('no space left on device'),
     'file:exists': ipcFail('no such folder'),
   });
   window.type(file, 'typed on');
-  await vi.waitFor(() => expect(bridge.asked.map(([channel]) => channel)).toContain('file:save'), WAIT_MS);
+  await vi.waitFor(() => expect(bridge.asked.map(([channel]) => channel)).toContain('file:save'));
 
   window = await openWindow();
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'typed on', savedContent: 'old' });
   expect(JSON.stringify(localStorage)).toContain('typed on');
   expect(await window.save(file)).toBe(true);
-  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain('typed on'), WAIT_MS);
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain('typed on'));
 });
 
 test('unsaved text is found again though its disk was away when the window opened', async () => {
@@ -147,7 +144,7 @@ test('unsaved text is found again though its disk was away when the window opene
   let window = await openWindow();
   await window.read(file);
   window.type(file, 'typed');
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
 
   const readDraft = appBridge.file.readFile;
   appBridge.file.readFile = async () => ipcFail('i/o error');
@@ -159,7 +156,7 @@ test('unsaved text is found again though its disk was away when the window opene
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
   window.discard(file);
-  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(0));
 });
 
 test('discarded text does not come back though its disk was away when it was to be forgotten', async () => {
@@ -167,10 +164,10 @@ test('discarded text does not come back though its disk was away when it was to 
   let window = await openWindow();
   await window.read(file);
   window.type(file, 'typed');
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
   const forget = vi.spyOn(appBridge.file, 'delete').mockResolvedValue(ipcFail('i/o error'));
   window.discard(file);
-  await vi.waitFor(() => expect(forget).toHaveBeenCalled(), WAIT_MS);
+  await vi.waitFor(() => expect(forget).toHaveBeenCalled());
 
   window = await openWindow();
   await window.read(file);
@@ -217,12 +214,12 @@ test('discarded text does not come back before the disk has heard of it', async 
   const window = await openWindow();
   await window.read(file);
   window.type(file, 'typed');
-  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
   window.discard(file);
   window.leave(file);
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'old' });
-  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(0));
 });
 
 test('a failed save keeps the text and says why; typing during a save is for the next one', async () => {

@@ -322,7 +322,7 @@ async function openPage(props: Omit<MarkdownEditorProps, 'onChange'>) {
   await vi.waitFor(async () => {
     await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
     shown.button('Bold');
-  }, 15_000);
+  });
   return { shown, onChange };
 }
 

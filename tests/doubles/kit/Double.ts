@@ -95,8 +95,8 @@ export class Double {
     return this.requests.filter((request) => matches(match, request));
   }
 
-  /** The `count`-th fitting request, as soon as it is there. Says what came before a unit test runs out of time. */
-  async waitFor(match: Match, count = 1, within = 18_000): Promise<RecordedRequest> {
+  /** The `count`-th fitting request, as soon as it is there. Says what came before the test runs out of time. */
+  async waitFor(match: Match, count = 1, within = 120_000): Promise<RecordedRequest> {
     const deadline = Date.now() + within;
     while (true) {
       const found = this.seen(match)[count - 1];

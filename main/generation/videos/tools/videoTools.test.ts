@@ -48,8 +48,7 @@ const motion = (changes: Partial<MotionRequest> = {}): MotionRequest => ({
   ...changes,
 });
 const portrait = () => ({ imagePath: face, audioPath: voice, model: 'infinitalk' });
-const allEnded = () =>
-  vi.waitFor(() => expect(taskQueueService.countUnfinished()).toBe(0), { timeout: 30_000 });
+const allEnded = () => vi.waitFor(() => expect(taskQueueService.countUnfinished()).toBe(0));
 
 test('a portrait speaks: the order names both media in its prompt', async () => {
   const answer = await ask('lipSync:generate', { imagePath: face, audioPath: voice, model: 'infinitalk' });

@@ -116,37 +116,34 @@ test('the player shows the film at any time and takes up changes of the page', a
   const player = await browser.newPage();
   await player.setViewport({ width: 600, height: 500 });
   await player.goto(`http://localhost:${port}`);
-  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(255, 0, 0)'), 8000);
-  await vi.waitFor(
-    async () => expect(await player.$eval('.clip', (clip) => clip.textContent)).toBe('a'),
-    8000,
-  );
+  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(255, 0, 0)'));
+  await vi.waitFor(async () => expect(await player.$eval('.clip', (clip) => clip.textContent)).toBe('a'));
   await player.$eval('#scrub', (scrub) => {
     (scrub as HTMLInputElement).value = '0.5';
     scrub.dispatchEvent(new Event('input'));
   });
-  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(255, 0, 0)'), 8000);
+  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(255, 0, 0)'));
 
   const slow = 'const draw = () => { for (let i = 0; i < 1e7; i++); requestAnimationFrame(draw); }; draw();';
   writeFileSync(join(folder, 'odd.mov'), 'no video');
   change(`${page('#00f')}<video src="odd.mov"></video><script>${slow} missing()</script>`);
-  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(0, 0, 255)'), 8000);
+  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(0, 0, 255)'));
   const error = () => player.$eval('#error', (error) => error.textContent);
-  await vi.waitFor(async () => expect(await error()).toContain('missing is not defined'), 8000);
-  await vi.waitFor(async () => expect(await error()).toContain('cannot play odd.mov'), 8000);
+  await vi.waitFor(async () => expect(await error()).toContain('missing is not defined'));
+  await vi.waitFor(async () => expect(await error()).toContain('cannot play odd.mov'));
 
   // Asked faster than the film answers, no step is lost.
   const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);
   await player.keyboard.press('Home');
   await Promise.all(Array.from({ length: 30 }, () => player.keyboard.press('ArrowRight')));
-  await vi.waitFor(async () => expect(await state()).toBe('Play 0:01.00 / 0:04.00'), 8000);
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:01.00 / 0:04.00'));
 
   // Played to its end, it stops there.
   await player.keyboard.press('End');
   await player.keyboard.press('ArrowLeft');
-  await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'), 8000);
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'));
   await player.keyboard.press(' ');
-  await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'), 8000);
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'));
 });
 
 test('a change of the page while the player opens is not missed', async () => {
@@ -163,7 +160,7 @@ test('a change of the page while the player opens is not missed', async () => {
   });
   await player.goto(`http://localhost:${port}`);
   change(page('#0f0'));
-  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(0, 255, 0)'), 8000);
+  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(0, 255, 0)'));
 });
 
 test('told to stop, it ends although players listen', async () => {

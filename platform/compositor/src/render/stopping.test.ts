@@ -41,7 +41,7 @@ test.runIf(process.platform === 'linux').each([50, 150, 250])(
     await new Promise((resolve) => setTimeout(resolve, milliseconds));
     child.kill();
     expect(await ended).toBe(130);
-    await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 10_000);
+    await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]));
     expect(readdirSync(tmpdir()).filter((name) => name.startsWith(scratch))).toEqual([]);
   },
 );
@@ -65,7 +65,7 @@ test.runIf(process.platform === 'linux').each([
   child.kill(signal);
   expect(await ended).toBe(expected);
   expect(performance.now() - asked).toBeLessThan(4000);
-  await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]));
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   if (signal === 'SIGTERM') {
     expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
