@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
+import { fromHdr, isHdr } from '../../platform/media';
 import { inScratchFolder } from '../folders';
 import { letterbox } from './editVideo';
 import { encodersFor } from './encodersFor';
@@ -15,6 +16,7 @@ import {
   rotationOf,
 } from './probeMedia';
 import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
+import { canConvertHdr } from './stillColours';
 
 /**
  * Joins films, or sounds, in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's
@@ -35,7 +37,7 @@ export async function concatVideos(
   }
   const facts = await Promise.all(inputs.map((input) => probeMedia(input)));
   if (!reEncode && areAlike(facts) && (await succeeds(joinByCopy(inputs, output, options)))) return 'copy';
-  const args = [...buildConcatFilterArgs(inputs, facts), ...encodersFor(output, { preset: 'fast' })];
+  const args = [...(await buildConcatFilterArgs(inputs, facts)), ...encodersFor(output, { preset: 'fast' })];
   await writeWithFfmpeg(args, output, { timeoutMs: 600_000, ...options });
   return 'filter';
 }
@@ -74,7 +76,7 @@ export function buildConcatList(inputs: string[]): string {
   return inputs.map((path) => `file '${path.replaceAll("'", "'\\''")}'`).join('\n');
 }
 
-function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] {
+async function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): Promise<string[]> {
   const has = ({ streams }: MediaFacts, type: 'audio' | 'video') =>
     streams.some(({ codec_type }) => codec_type === type);
   const hasPicture = facts.every((film) => has(film, 'video'));
@@ -85,8 +87,13 @@ function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] 
       : `anullsrc=sample_rate=48000:channel_layout=stereo,atrim=duration=${durationOf(facts[at]!) || 1}`;
   // Without a common rate the joined film would have one of millions of pictures a second, and never end.
   const frame = `${letterbox(...uprightSize(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
+  const lightOf = (film: MediaFacts) => pictureOf(film)?.color_transfer;
+  // A film has one light. Where all have the same, it stays, and players know what to do.
+  const isMixed = new Set(facts.map(lightOf)).size > 1;
+  const isConverted = isMixed && facts.some((film) => isHdr(lightOf(film))) && (await canConvertHdr());
+  const usual = (film: MediaFacts) => (isConverted && isHdr(lightOf(film)) ? `${fromHdr('film')},` : '');
   const tracks = inputs.flatMap((_, at) => [
-    ...(hasPicture ? [`[${at}:v:0]${frame},setsar=1[v${at}]`] : []),
+    ...(hasPicture ? [`[${at}:v:0]${usual(facts[at]!)}${frame},setsar=1[v${at}]`] : []),
     ...(hasSound ? [`${soundOf(at)}[a${at}]`] : []),
   ]);
   const order = inputs

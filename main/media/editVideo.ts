@@ -1,6 +1,7 @@
 import { MIN_SEGMENT_SEC } from '../../common/generation';
 import { encodersFor, videoFilter } from './encodersFor';
 import { writeWithFfmpeg } from './runFfmpeg';
+import { stillColours } from './stillColours';
 
 /** Encoders end on a whole frame, so a cut may come out a little longer than asked. */
 const TRIM_DURATION_TOLERANCE_SEC = 0.15;
@@ -41,9 +42,15 @@ const UPRIGHT: Record<number, string> = {
 };
 
 /** The picture shown at a time (seconds), in the format of the output's ending. After the end of the film it fails. */
-export function extractFrame(video: string, time: number, output: string, rotation = 0): Promise<string> {
+export async function extractFrame(
+  video: string,
+  time: number,
+  output: string,
+  rotation = 0,
+): Promise<string> {
   const turn = UPRIGHT[rotation];
-  const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...(turn ? ['-vf', turn] : [])];
+  const filter = videoFilter(output, ...(turn ? [turn] : []), ...(await stillColours(video, output)));
+  const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...filter];
   const args = ['-abort_on', 'empty_output', '-noautorotate', '-ss', String(time), '-i', video, ...picture];
   // A film without an index is read from its start.
   return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + Math.ceil(time * 200) });

@@ -13,3 +13,4 @@ export {
 export { probeMedia } from './probeMedia';
 export { recordingsClosed, recordLiveStream } from './recordLiveStream';
 export { FfmpegError, type FfmpegOptions, runFfmpeg, writeWithFfmpeg } from './runFfmpeg';
+export { stillColours } from './stillColours';

@@ -283,3 +283,36 @@ test('a playlist with the name of a film leads to no other file', async () => {
   }
   expect(existsSync(at('stolen.png'))).toBe(false);
 });
+
+/** An even orange, as a phone writes it: the numbers stand for the same light in each of the three ways. */
+const ORANGE = { bt709: '0xB05030', 'arib-std-b67': '0x865134', smpte2084: '0x735842' };
+
+test.each(Object.keys(ORANGE) as (keyof typeof ORANGE)[])(
+  'stills of a film in %s have its colours, whatever their format',
+  async (light) => {
+    const matrix = light === 'bt709' ? 'bt709' : 'bt2020nc';
+    const scale = `scale=out_color_matrix=${matrix === 'bt709' ? matrix : 'bt2020'}:out_range=tv`;
+    const tags = `setparams=color_trc=${light}:colorspace=${matrix}:range=tv`;
+    const encoding = ['-c:v', 'ffv1', '-color_trc', light, '-colorspace', matrix];
+    const film = at(`${light}.mkv`);
+    const source = `color=${ORANGE[light]}:s=1280x720:r=5:d=1,format=gbrp`;
+    await runFfmpeg([
+      '-f',
+      'lavfi',
+      '-i',
+      source,
+      '-vf',
+      `${scale},format=yuv420p10le,${tags}`,
+      ...encoding,
+      film,
+    ]);
+    for (const still of ['still.jpg', 'still.png']) {
+      const { data } = await sharp(await extractFrame(film, 0.5, at(still)))
+        .raw()
+        .toBuffer({ resolveWithObject: true });
+      const [red = 0, green = 0, blue = 0] = data;
+      const furthest = Math.max(Math.abs(red - 176), Math.abs(green - 80), Math.abs(blue - 48));
+      expect(furthest, `${still}: ${red}/${green}/${blue}`).toBeLessThan(5);
+    }
+  },
+);

@@ -9,6 +9,7 @@ export interface MediaStream {
   width?: number;
   height?: number;
   pix_fmt?: string;
+  color_transfer?: string;
   sample_aspect_ratio?: string;
   avg_frame_rate?: string;
   r_frame_rate?: string;

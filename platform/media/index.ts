@@ -1,2 +1,3 @@
 export { guardInputs, shortenRefusal } from './guardInputs';
+export { ASK_FOR_HDR, fromHdr, isHdr, knowsHdr } from './hdr';
 export { lacksRoom } from './lacksRoom';

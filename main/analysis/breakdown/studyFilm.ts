@@ -54,7 +54,7 @@ export async function studyFilm(videoPath: string, options: StudyOptions): Promi
   hearing.catch(() => undefined);
   try {
     enter('scene-probe');
-    const plan = (interval: number) => planFrames(join(folder, 'frames'), interval);
+    const plan = (interval: number) => planFrames(videoPath, join(folder, 'frames'), interval);
     const knownInterval = getFrameInterval(duration);
     const early = knownInterval ? await plan(knownInterval) : undefined;
     const { changeCount, changesPerMinute } = await probeSceneDensity(videoPath, {

@@ -5,6 +5,7 @@ import {
   FfmpegService,
   letterbox,
   probeMedia,
+  stillColours,
   videoFilter,
 } from '../../media';
 import type { FfmpegAction, FfmpegInput } from './ffmpegInput';
@@ -44,8 +45,9 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '格式转换（MP4/WebM/MOV/MP3/M4A/WAV 等）',
     needs: FROM_ONE,
     unit: 'MB',
-    make(call, { input, output }, write) {
-      const filter = call.videoCodec === 'copy' ? [] : videoFilter(output);
+    async make(call, { input, output }, write) {
+      const filter =
+        call.videoCodec === 'copy' ? [] : videoFilter(output, ...(await stillColours(input, output)));
       return write(['-i', input, ...filter, ...encodersFor(output, call)]);
     },
     done: (call) => `格式转换完成: ${wayOf(call)}`,
@@ -135,8 +137,10 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '提取视频帧为图片',
     needs: FROM_ONE,
     unit: 'KB',
-    make: ({ time, width = 1280 }, { input }, write) =>
-      write(['-ss', time, '-i', input, '-frames:v', '1', '-update', '1', '-vf', `scale=${width}:-1`]),
+    async make({ time, width = 1280 }, { input, output }, write) {
+      const filter = videoFilter(output, `scale=${width}:-1`, ...(await stillColours(input, output)));
+      return write(['-ss', time, '-i', input, '-frames:v', '1', '-update', '1', ...filter]);
+    },
     done: ({ inputPath, outputPath, time }) => `缩略图提取完成: ${inputPath} @ ${time} → ${outputPath}`,
   },
 
@@ -146,7 +150,8 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     unit: 'KB',
     async make({ start, duration = '5', fps, width = 480, highQuality }, { input, output }, write) {
       const source = [...option('-ss', start), '-t', duration, '-i', input];
-      const pictures = `fps=${fps},scale=${width}:-1:flags=lanczos`;
+      const colours = await stillColours(input, output);
+      const pictures = [`fps=${fps}`, `scale=${width}:-1:flags=lanczos`, ...colours].join(',');
       if (!highQuality) return write([...source, '-vf', pictures]);
       const palette = `${output.replace(/\.gif$/i, '')}_palette.png`;
       await write([...source, '-vf', `${pictures},palettegen`, '-update', '1'], palette);

@@ -1,3 +1,4 @@
+import { ASK_FOR_HDR, isHdr, knowsHdr } from '../../media';
 import type { Colours } from './render/convertColours';
 import { runTool } from './runTool';
 
@@ -7,6 +8,8 @@ export interface VideoFacts {
   height: number;
   hasAlpha: boolean;
   colours: Colours;
+  /** Its light is that of HDR, and this machine's FFmpeg can bring it into that of ordinary screens. */
+  isHdr: boolean;
 }
 
 export interface MediaFacts {
@@ -25,6 +28,7 @@ interface Stream {
   pix_fmt?: string;
   color_space?: string;
   color_range?: string;
+  color_transfer?: string;
   duration?: string;
   tags?: Record<string, string>;
   disposition?: { attached_pic?: number };
@@ -37,7 +41,10 @@ export async function probeMedia(file: string): Promise<MediaFacts> {
   const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic);
   return {
     duration: Number(format?.duration ?? video?.duration) || 0,
-    video: video && videoFacts(video),
+    video: video && {
+      ...videoFacts(video),
+      isHdr: isHdr(video.color_transfer) && knowsHdr(await runTool('ffmpeg', ASK_FOR_HDR)),
+    },
     audio: audio && { channels: audio.channels ?? 0 },
   };
 }
@@ -59,7 +66,7 @@ function videoFacts({
   pix_fmt = '',
   tags = {},
   ...colour
-}: Stream): VideoFacts {
+}: Stream): Omit<VideoFacts, 'isHdr'> {
   const isRgb = /rgb|bgr|gbr/.test(pix_fmt);
   // Files that say nothing follow the usage of browsers: high definition in one matrix, the rest in the other.
   const usual = height >= 720 && !isRgb ? 'bt709' : 'smpte170m';

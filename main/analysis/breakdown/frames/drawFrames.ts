@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { sampledTime } from '../../../../common/analysis';
 import { VUDEZI_FRAME_JPEG_QUALITY } from '../../../../common/breakdown';
 import { makeFolder } from '../../../../platform/files';
-import { runFfmpeg } from '../../../media';
+import { runFfmpeg, stillColours } from '../../../media';
 
 export interface VudeziFrame {
   path: string;
@@ -22,13 +22,19 @@ export interface FrameDrawing {
 const HOOK_SEC = 10;
 const HOOK_FRAMES_A_SECOND = 2;
 
-/** `interval` are the seconds between two frames. The folder is made here. */
-export async function planFrames(folder: string, interval: number, name = 'frame'): Promise<FrameDrawing> {
+/** `interval` are the seconds between two frames of the film. The folder is made here. */
+export async function planFrames(
+  film: string,
+  folder: string,
+  interval: number,
+  name = 'frame',
+): Promise<FrameDrawing> {
   await makeFolder(folder);
+  const file = join(folder, `${name}_%04d.jpg`);
   const quality = ['-q:v', String(VUDEZI_FRAME_JPEG_QUALITY)];
   return {
-    filter: `fps=1/${interval}`,
-    output: [...quality, '-f', 'image2', join(folder, `${name}_%04d.jpg`)],
+    filter: [`fps=1/${interval}`, ...(await stillColours(film, file))].join(','),
+    output: [...quality, '-f', 'image2', file],
     async read() {
       const names = (await readdir(folder)).sort();
       return names.map((file, index) => ({
@@ -57,7 +63,7 @@ export async function drawHookFrames(
   folder: string,
   { seconds, signal }: { seconds: number; signal?: AbortSignal },
 ): Promise<string[]> {
-  const drawing = await planFrames(folder, 1 / HOOK_FRAMES_A_SECOND, 'hook');
+  const drawing = await planFrames(video, folder, 1 / HOOK_FRAMES_A_SECOND, 'hook');
   const frames = await drawFrames(video, drawing, { seconds: Math.min(HOOK_SEC, seconds), signal });
   return frames.map(({ path }) => path);
 }

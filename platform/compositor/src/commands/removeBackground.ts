@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
+import { fromHdr } from '../../../media';
 import { failWith, Problem } from '../Problem';
 import { probeMedia } from '../probeMedia';
 import { readArguments, wrongArguments } from '../readArguments';
@@ -32,7 +33,8 @@ export async function run(args: string[]): Promise<number> {
   await mkdir(dirname(output), { recursive: true }).catch(failWith('The result has no place'));
   await removeLeftovers(output);
   const unfinished = unfinishedName(output);
-  const filter = `colorkey=0x${key}:0.28:0.08${withoutGlow(key)}`;
+  const light = facts.video.isHdr ? `${fromHdr('picture')},` : '';
+  const filter = `${light}colorkey=0x${key}:0.28:0.08${withoutGlow(key)}`;
   await (isVideo ? clearVideo : clearPicture)(source, filter, unfinished).catch(
     failWith('The result could not be written'),
   );

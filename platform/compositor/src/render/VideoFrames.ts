@@ -1,5 +1,6 @@
 import type { ChildProcessByStdio } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import { fromHdr } from '../../../media';
 import type { Media } from '../composition/Composition';
 import { messageOf, Problem } from '../Problem';
 import type { VideoPictures } from '../page/RuntimeSettings';
@@ -122,7 +123,7 @@ export class VideoFrames {
   }
 
   private arguments(): string[] {
-    const { codec, hasAlpha, colours, ...size } = this.facts.video;
+    const { codec, hasAlpha, isHdr, colours, ...size } = this.facts.video;
     const { loop } = this.media;
     const { rate, quality } = this.plan;
     const fps = `fps=${rate.frames}/${rate.seconds}`;
@@ -131,6 +132,11 @@ export class VideoFrames {
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
+    const asPicture = hasAlpha
+      ? `${readColours(colours)},format=rgba`
+      : isHdr
+        ? fromHdr('picture')
+        : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`;
     const filters = [
       // Some files tell no length of their last picture, which would then be left out.
       'tpad=stop=1:stop_mode=clone',
@@ -141,9 +147,7 @@ export class VideoFrames {
       // Pixels that are not square are made so; the new width stays even.
       "scale=w='if(eq(sar,1),iw,2*round(iw*sar/2))':h=ih",
       'setsar=1',
-      hasAlpha
-        ? `${readColours(colours)},format=rgba`
-        : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`,
+      asPicture,
     ];
     return [
       ...decoder,

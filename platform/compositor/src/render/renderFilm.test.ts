@@ -233,6 +233,20 @@ test.concurrent('recordings of every kind keep their times', async () => {
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
 });
 
+test.concurrent('a film with HDR has the colours that it was recorded in', async () => {
+  const folder = makeWorkspace(
+    film(1, '<video muted src="phone.mkv" data-start="0" style="width:64px;height:48px"></video>'),
+  );
+  const tags = ['-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020'];
+  const picture = 'scale=out_color_matrix=bt2020:out_range=tv,format=yuv420p10le';
+  const light = 'setparams=color_trc=arib-std-b67:colorspace=bt2020nc:range=tv';
+  const source = ['-f', 'lavfi', '-i', 'color=0x865134:s=64x48:r=10:d=1,format=gbrp'];
+  ffmpeg(...source, '-vf', `${picture},${light}`, '-c:v', 'ffv1', ...tags, join(folder, 'phone.mkv'));
+  const pixel = readFilm(await render(folder), 64, 48).pixel(5, 30, 24);
+  const distances = [176, 80, 48].map((value, at) => Math.abs(value - pixel[at]!));
+  expect(Math.max(...distances), pixel.join('/')).toBeLessThan(8);
+});
+
 test.concurrent('animated pictures keep the pace of the film', async () => {
   const kinds: Record<string, string[]> = {
     'blink.gif': [],
