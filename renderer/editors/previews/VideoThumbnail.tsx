@@ -54,7 +54,8 @@ function Still({ url, label }: { url: string; label?: string }) {
   }
   function take(video: HTMLVideoElement) {
     const context = canvas.current?.getContext('2d');
-    if (!context || !video.videoWidth) return;
+    if (!context) return;
+    if (!video.videoWidth) return setState('failed');
     const scale = Math.min(1, MAX_WIDTH / video.videoWidth);
     context.canvas.width = video.videoWidth * scale;
     context.canvas.height = video.videoHeight * scale;

@@ -46,6 +46,7 @@ export function ScenePreview({ url, picture, start, end, onBroken }: ScenePrevie
         currentTarget.currentTime = start;
       }}
       onError={onBroken}
+      onLoadedMetadata={({ currentTarget }) => !currentTarget.videoWidth && onBroken()}
     />
   );
 }

@@ -29,3 +29,12 @@ test('Space plays the film on top, and not while somebody types', async () => {
   await dialog.close();
   await page.close();
 });
+
+test('a film of which only the sound can be played says so', async () => {
+  const page = await renderForTest(<UnifiedVideoPlayer src="phone.mov" />);
+  const film = document.querySelector('video')!;
+  Object.defineProperty(film, 'videoWidth', { value: 0 });
+  await act(async () => film.dispatchEvent(new Event('loadedmetadata')));
+  expect(page.container.textContent).toMatch(/No preview/i);
+  await page.close();
+});

@@ -1,4 +1,4 @@
-import { Pause, Play } from 'lucide-react';
+import { Pause, Play, VideoOff } from 'lucide-react';
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { t } from '../../language';
 import { joinClassNames } from '../joinClassNames';
@@ -25,6 +25,7 @@ interface UnifiedVideoPlayerProps {
   preload?: 'none' | 'metadata' | 'auto';
   /** How long the controls stay after the pointer has left. */
   hideDelayMs?: number;
+  /** Nothing can be shown. Without it the player says so itself. */
   onError?: () => void;
   onReady?: () => void;
   /** "controlled": a click on the picture does nothing. */
@@ -85,7 +86,8 @@ function Player({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another source starts anew
   useEffect(() => {
-    const element = video.current!;
+    const element = video.current;
+    if (!element) return;
     if (!isPlaying) element.pause();
     // Refused while there is nothing to play, or when it is paused before it could begin.
     else element.play().catch((error) => error.name === 'NotAllowedError' && stop());
@@ -99,6 +101,16 @@ function Player({
   usePlayKeys(isBelow, frame, toggle);
   const [ratio, setRatio] = useState<number>();
   const played = time.total ? time.current / time.total : 0;
+  const [brokenAddress, setBrokenAddress] = useState<string>();
+  const fail = onError ?? (() => setBrokenAddress(address));
+  if (brokenAddress === address) {
+    return (
+      <div className={joinClassNames('video-player video-player--broken', className)}>
+        <VideoOff size={20} />
+        {t('player.noPreview')}
+      </div>
+    );
+  }
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button in the middle does the same for keyboards
@@ -130,11 +142,13 @@ function Player({
         }}
         onPause={() => isPlaying && change(false)}
         onEnded={stop}
-        onError={onError}
+        onError={fail}
         onCanPlay={onReady}
-        onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) =>
-          isBelow && videoHeight > 0 && setRatio(videoWidth / videoHeight)
-        }
+        onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => {
+          // Of a film in a way of writing that the browser does not know, it plays the sound alone.
+          if (!videoWidth) fail();
+          else if (isBelow) setRatio(videoWidth / videoHeight);
+        }}
         onTimeUpdate={({ currentTarget }) => setTime({ ...time, current: currentTarget.currentTime })}
         onDurationChange={({ currentTarget: { duration, currentTime } }) =>
           setTime({ current: currentTime, total: Number.isFinite(duration) ? duration : 0 })

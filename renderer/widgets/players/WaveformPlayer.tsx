@@ -47,6 +47,8 @@ function Player({
   const isStrip = variant === 'strip';
   const { isLoading, peaks, length } = useWave(address, isStrip ? WAVE_LINE_BARS : LOOKS[variant].bars);
   const total = duration > 0 ? duration : length;
+  // A sound that cannot be read has no length.
+  const isSilent = !isLoading && length === 0;
   const played = total > 0 ? currentTime / total : 0;
   useEffect(() => {
     if (isCurrent) sharedAudioPlayer.setPlaybackRate(playbackRate);
@@ -81,15 +83,17 @@ function Player({
             'waveform-player__play-btn',
             isPlaying && 'waveform-player__play-btn--visible',
           )}
-          disabled={isLoading}
+          disabled={isLoading || isSilent}
           onClick={() => sharedAudioPlayer.toggle(audioUrl, playbackRate)}
         >
           <PlayIcon size={16} />
         </IconButton>
         <span className="waveform-player__time">
-          {isStrip
-            ? formatMinutesSeconds(currentTime || total)
-            : `${formatMinutesSeconds(currentTime, isCard)} / ${formatMinutesSeconds(total, isCard)}`}
+          {isSilent
+            ? t('player.noPreview')
+            : isStrip
+              ? formatMinutesSeconds(currentTime || total)
+              : `${formatMinutesSeconds(currentTime, isCard)} / ${formatMinutesSeconds(total, isCard)}`}
         </span>
         {variant === 'default' && (
           <Button
