@@ -23,6 +23,8 @@ const EXTENSIONS: Record<AssetType, string[]> = {
   pdf: ['pdf'],
 };
 
+export const ASSET_EXTENSIONS = Object.values(EXTENSIONS).flat();
+
 /** A media or document file of a project. */
 export interface ProjectAsset {
   name: string;

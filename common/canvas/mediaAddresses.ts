@@ -1,3 +1,5 @@
+import { ASSET_EXTENSIONS } from '../assets';
+
 /** How a canvas names its media: as files of projects, and in the copy that others see as objects of the cloud storage. */
 type MediaScheme = 'asset' | 'oss';
 
@@ -7,12 +9,21 @@ type MediaScheme = 'asset' | 'oss';
  */
 const LAST_OF_NAME = String.raw`\.[A-Za-z0-9]+(?=[，。、；：！？（）【】《》「」『』“”‘’…—])`;
 
-/** In Markdown a bracket ends the address, however close the next word stands; elsewhere it belongs to the name. */
+const ENDING = String.raw`\.(?:${ASSET_EXTENSIONS.join('|')})(?![A-Za-z0-9])`;
+/** "a.png.webp" and "a.mp4-still.png" go on behind their first ending. */
+const MORE_OF_NAME = String.raw`[\w.%()~-]*${ENDING}`;
+
+/**
+ * In Markdown a bracket ends the address, however close the next word stands; elsewhere it belongs to the name. In a
+ * text an address ends with its file, whatever follows; a field that holds nothing else is an address as a whole.
+ */
 function patternOf(scheme: MediaScheme): RegExp {
   const start = `${scheme}://`;
   const inMarkdown = String.raw`(?<=\]\(<?)${start}(?:[^\s"\\()<>]|\([^\s"\\()]*\))+`;
+  const wholeField = String.raw`(?<=")${start}(?:(?!${ENDING}[,，]?\s|${start})[^"\\])+${ENDING}(?=")`;
+  const file = String.raw`${start}(?:(?!${start})[^\s"\\])+?${ENDING}(?!${MORE_OF_NAME})`;
   const inText = String.raw`${start}(?:(?!${LAST_OF_NAME})[^\s"\\])+(?:${LAST_OF_NAME})?`;
-  return new RegExp(`${inMarkdown}|${inText}`, 'g');
+  return new RegExp(`${inMarkdown}|${wholeField}|${file}|${inText}`, 'gi');
 }
 
 /** Each address in the JSON text of a canvas or node once, in the order of the text. */

@@ -215,6 +215,24 @@ test.each(['short-films', 'virtual-stage', 'grading-room'])(
   },
 );
 
+test.each([
+  [
+    'atom',
+    '<atom:feed xmlns:atom="a"><atom:title>Sea</atom:title><atom:entry><atom:title>One</atom:title><atom:link href="l"/>',
+    '<atom:content>&lt;style&gt;p > a {}&lt;/style&gt;&lt;script&gt;if (a&lt;b) go()&lt;/script&gt;Text</atom:content></atom:entry></atom:feed>',
+  ],
+  [
+    'rss',
+    '<rdf:RDF xmlns:rdf="r" xmlns:rss="s"><rss:channel><rss:title>Sea</rss:title></rss:channel>',
+    '<rss:item><rss:title>One</rss:title><rss:link>l</rss:link><rss:description>Text</rss:description></rss:item></rdf:RDF>',
+  ],
+])('a feed that writes "%s:" before its elements is read, without its scripts', async (name, ...parts) => {
+  doubles.hosted.answer({ path: `/${name}` }, { body: parts.join('') });
+  expect(await ask('getFeedEntries', { feedUrl: `${doubles.hosted.url}/${name}`, limit: 2 })).toMatchObject({
+    data: { feedTitle: 'Sea', entries: [{ title: 'One', link: 'l', description: 'Text' }] },
+  });
+});
+
 test('titles show what their writers meant, and whole pictures in a description do not fill it', async () => {
   const item = (title: string, description: string) =>
     `<item><title>${title}</title><description>${description}</description></item>`;

@@ -1,4 +1,4 @@
-import { XMLParser } from 'fast-xml-parser';
+import { type X2jOptions, XMLParser } from 'fast-xml-parser';
 import { parseFragment } from 'parse5';
 import type { FeedPreview } from '../../common/feeds';
 import { cutText, stripTags } from '../../common/text';
@@ -11,7 +11,7 @@ const LONGEST_DESCRIPTION = 300;
 /** Begins or ends a line of its own. */
 const BLOCK = /<\/?(?:p|div|br|li|tr|td|h\d|blockquote)\b/gi;
 
-const parser = new XMLParser({
+const options: X2jOptions = {
   preserveOrder: true,
   ignoreAttributes: false,
   attributeNamePrefix: '',
@@ -19,7 +19,7 @@ const parser = new XMLParser({
   parseAttributeValue: false,
   trimValues: false,
   htmlEntities: true,
-});
+};
 
 /** Reads an RSS or Atom document. Refuses what is neither. */
 export function parseFeedPreview(text: string, limit: number): FeedPreview {
@@ -40,9 +40,18 @@ export function parseFeedPreview(text: string, limit: number): FeedPreview {
 }
 
 function readRoot(text: string): { name: string; children: XmlNode[] } {
+  // Some write before each element whose word it is, as in "<atom:feed>".
+  const prefix = /<([\w-]+:)(?:feed|channel)[\s>]/.exec(text)?.[1];
+  const root = findRoot(text) ?? (prefix && findRoot(text, prefix));
+  if (!root) throw new Error(translateMain('inspiration.feedError.noFeedsFound'));
+  return root;
+}
+
+function findRoot(text: string, prefix = ''): { name: string; children: XmlNode[] } | undefined {
+  const transformTagName = (name: string) => (name.startsWith(prefix) ? name.slice(prefix.length) : name);
   let document: XmlNode[] = [];
   try {
-    document = parser.parse(text.trimStart());
+    document = new XMLParser({ ...options, transformTagName }).parse(text.trimStart());
   } catch {
     // No document at all.
   }
@@ -51,7 +60,7 @@ function readRoot(text: string): { name: string; children: XmlNode[] } {
     if (root && (name === 'feed' || find(childrenOf(root), 'channel')))
       return { name, children: childrenOf(root) };
   }
-  throw new Error(translateMain('inspiration.feedError.noFeedsFound'));
+  return undefined;
 }
 
 function readAtomEntry(fields: XmlNode[]): FeedPreview['entries'][number] {

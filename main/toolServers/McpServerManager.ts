@@ -356,7 +356,7 @@ async function defineServer(
   return { command, args: parseMcpArgs(args), ...(env && { env }), log };
 }
 
-/** A JSON list, or words separated by white space. */
+/** A JSON list, or words separated by white space. What stands in quotes stays one; a backslash is one, as in Windows' paths. */
 export function parseMcpArgs(args = ''): string[] {
   const text = args.trim();
   if (!text) return [];
@@ -364,7 +364,8 @@ export function parseMcpArgs(args = ''): string[] {
     const list = JSON.parse(text);
     if (Array.isArray(list)) return list.map(String);
   } catch {}
-  return text.split(/\s+/);
+  const words = text.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? [];
+  return words.map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2'));
 }
 
 export const mcpServerManager = new McpServerManager();

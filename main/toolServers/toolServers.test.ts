@@ -149,7 +149,8 @@ test.each([
   ['["--port", 8080]', ['--port', '8080']],
   [' a   b ', ['a', 'b']],
   ['', []],
-  ['{"a":1}', ['{"a":1}']],
+  ['"/home/ann/My Films" --as=\'two words\'', ['/home/ann/My Films', '--as=two words']],
+  ['"C:\\My Films\\" D:\\x ""', ['C:\\My Films\\', 'D:\\x', '']],
 ])('the arguments %j', (text, args) => {
   expect(parseMcpArgs(text)).toEqual(args);
 });

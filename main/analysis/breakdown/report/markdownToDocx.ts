@@ -19,7 +19,14 @@ import {
   TextRun,
   WidthType,
 } from 'docx';
-import type { List, Table as MarkdownTable, PhrasingContent, Root, RootContent } from 'mdast';
+import type {
+  FootnoteDefinition,
+  List,
+  Table as MarkdownTable,
+  PhrasingContent,
+  Root,
+  RootContent,
+} from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { MARKDOWN_DIALECT } from '../../../../common/markdown';
@@ -53,7 +60,7 @@ export async function markdownToDocx(markdown: string, options: DocxOptions): Pr
     if (!images.has(url)) images.set(url, await loadImage(url).catch(() => undefined));
   }
   const writer = new DocxWriter(images);
-  const children = writer.blocks(tree.children);
+  const children = [...writer.blocks(tree.children), ...writer.footnotes(tree)];
   const document = new Document({
     ...properties,
     styles: {
@@ -85,7 +92,26 @@ class DocxWriter {
   /** Every list has its own, or the numbers of one would go on in the next. */
   readonly numberings: { reference: string; levels: ILevelsOptions[] }[] = [];
 
+  /** In the order in which the text refers to them. */
+  private readonly notes: string[] = [];
+
   constructor(private readonly images: ReadonlyMap<string, DocxImage | undefined>) {}
+
+  /** Those that the text refers to, for its end; one may lead to another. */
+  footnotes({ children }: Root): (Paragraph | Table)[] {
+    if (this.notes.length === 0) return [];
+    const blocks: (Paragraph | Table)[] = [new Paragraph({ thematicBreak: true })];
+    for (const [at, note] of this.notes.entries()) {
+      const definition = children.find(
+        (node) => node.type === 'footnoteDefinition' && node.identifier === note,
+      ) as FootnoteDefinition | undefined;
+      const [first, ...rest] = definition?.children ?? [];
+      const words = first?.type === 'paragraph' ? this.runs(first.children) : [];
+      blocks.push(new Paragraph({ children: [new TextRun(`${at + 1}. `), ...words] }));
+      blocks.push(...this.blocks(first?.type === 'paragraph' ? rest : (definition?.children ?? [])));
+    }
+    return blocks;
+  }
 
   blocks(nodes: readonly RootContent[], style: IParagraphOptions = {}, depth = 0): (Paragraph | Table)[] {
     return nodes.flatMap((node) => this.block(node, style, depth));
@@ -195,6 +221,11 @@ class DocxWriter {
         return [new TextRun({ ...style, text: node.value, font: 'Consolas' })];
       case 'break':
         return [new TextRun({ break: 1 })];
+      case 'footnoteReference': {
+        if (!this.notes.includes(node.identifier)) this.notes.push(node.identifier);
+        const number = String(this.notes.indexOf(node.identifier) + 1);
+        return [new TextRun({ ...style, text: number, superScript: true })];
+      }
       case 'link': {
         const children = this.runs(node.children, { ...style, style: 'Hyperlink' });
         return /^https?:/i.test(node.url) ? [new ExternalHyperlink({ link: node.url, children })] : children;
