@@ -215,5 +215,6 @@ test('a delegation that ends while the reader lags behind is closed by an abort 
     await new Promise((done) => setTimeout(done, 50));
     controller.abort();
   });
+  await until(() => ends.length > 0, 'the hook hears of it');
   expect(ends).toEqual(['researcher']);
 });

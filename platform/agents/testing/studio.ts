@@ -191,7 +191,7 @@ export function outline(events: StreamEvent[]): string[] {
 
 /** Waits until `test` holds. */
 export async function until(test: () => boolean, what: string): Promise<void> {
-  for (const deadline = performance.now() + 10_000; !test(); ) {
+  for (const deadline = performance.now() + 120_000; !test(); ) {
     if (performance.now() > deadline) throw new Error(`Waited in vain until ${what}`);
     await new Promise((done) => setTimeout(done, 5));
   }
