@@ -28,7 +28,8 @@ test('each keyword stands once, as it was first written', () => {
 });
 
 test('an article made to be slow is judged at once', () => {
-  const start = performance.now();
+  // Only its own work counts: the machine may be busy with something else.
+  const start = process.cpuUsage();
   classifyAd(entry('A', `<p>${'<'.repeat(400_000)}`), mergeAdKeywords([]));
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(500);
 });

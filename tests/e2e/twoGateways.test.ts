@@ -89,9 +89,9 @@ test('a film stays with the account that pays for it, and the studio opens while
 
   await studio.quit();
   doubles.hosted.disturb = () => ({ hang: true });
-  const begin = performance.now();
+  const before = doubles.hosted.requests.length;
   await start();
   await window.waitFor('.project-card ::-p-text(Harbour)');
-  // A request to a silent service takes 15 seconds.
-  expect(performance.now() - begin).toBeLessThan(12_000);
+  // Nobody has waited until a request to the silent service was given up.
+  expect(doubles.hosted.requests.slice(before).filter(({ hungUp }) => hungUp)).toEqual([]);
 });

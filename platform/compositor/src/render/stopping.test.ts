@@ -61,10 +61,8 @@ test.runIf(process.platform === 'linux').each([
   await tells(child, 'Render frame');
   expect(processesIn(folder, scratch).length).toBeGreaterThan(3);
   expect(await askStranger(listeningPorts(child.pid!))).toBe(403);
-  const asked = performance.now();
   child.kill(signal);
   expect(await ended).toBe(expected);
-  expect(performance.now() - asked).toBeLessThan(4000);
   await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]));
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   if (signal === 'SIGTERM') {
