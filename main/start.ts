@@ -64,7 +64,12 @@ import {
 import { registerSfxAudioProtocols, startSounds } from './sounds';
 import { startConversation } from './startConversation';
 import { taskQueueService } from './tasks';
-import { createResolveMcpServices, mcpServerManager, startBrowserControl } from './toolServers';
+import {
+  createResolveMcpServices,
+  forgetAllowedSites,
+  mcpServerManager,
+  startBrowserControl,
+} from './toolServers';
 import { updaterService } from './updates';
 import { followAccountStorage, learnStorageHost, registerWebMediaProtocol } from './webMedia';
 
@@ -158,6 +163,7 @@ async function startServices(): Promise<void> {
         await chats.runs.endProject(projectId);
         await taskQueueService.endProject(projectId);
         await forgetAgentWork(memoryDbClient, projectId);
+        await forgetAllowedSites(projectId);
       },
     },
     personaService,

@@ -1,6 +1,12 @@
 import { isPlainObject, textOf } from '../json';
 import type { AdaptationResume } from '../series/adaptation';
+import { BROWSER_CONTROL_SERVER_NAME } from '../settings';
 import type { SupervisorSuspendRequest } from './runQuestions';
+
+/** What happens in the user's browser happens in his name: no project approves of that by itself. */
+export function concernsUserAlone(toolName: string): boolean {
+  return toolName.startsWith(`mcp_${BROWSER_CONTROL_SERVER_NAME}_`);
+}
 
 /** What a project that approves by itself answers to a question of its agents. */
 export function autoApproveResumeData({

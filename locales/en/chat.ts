@@ -216,6 +216,7 @@ export default {
       slides: 'Make the slide deck “{{quote}}”.',
       download: 'Download posts from {{quote}} into the project.',
       publish: 'Publish the article “{{quote}}” with your browser.',
+      site: 'Open {{host}} in the browser where you are signed in, and read and act there as you.',
       other: 'Use the tool “{{name}}”.',
     },
     shots: {

@@ -211,6 +211,7 @@ export default {
       slides: '制作幻灯片「{{quote}}」。',
       download: '从 {{quote}} 下载内容到项目。',
       publish: '用你的浏览器发布文章「{{quote}}」。',
+      site: '在你登录的浏览器里打开 {{host}}，并以你的身份阅读和操作。',
       other: '使用工具「{{name}}」。',
     },
     shots: {

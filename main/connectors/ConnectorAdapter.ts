@@ -12,6 +12,8 @@ export interface ConnectorInboundMessage extends ConnectorChat {
   senderId: string;
   senderName?: string;
   text: string;
+  /** Somebody else wrote the text; the sender has only passed it on. */
+  isForwarded?: boolean;
   /** Unique within its chat. */
   messageId: string;
   timestamp: number;

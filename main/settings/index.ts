@@ -15,6 +15,7 @@ export {
   updateSettings,
 } from './settingsFile';
 export { withServerKeys } from './settingsKeys';
+export { mapSecretTexts, parseMcpArgs } from './toolServerTexts';
 export { registerVoiceHandlers } from './voices/registerVoiceHandlers';
 export {
   appendPromptSuffix,

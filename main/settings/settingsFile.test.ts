@@ -181,15 +181,21 @@ test('typed keys move to the key store; a placeholder sent back leaves them unch
             MODE: 'fast',
           },
           headers: { Cookie: 'header-key' },
+          args: '-y db-server postgres://anna:args-key@host',
         },
+        { name: 'far', transport: 'sse', command: 'https://tools.example/mcp?api_key=address-key' },
       ],
     }),
   );
   const settings = await getSettings();
-  expect(readFileSync(file, 'utf8')).not.toMatch(/sk-from|(search|route|env|header)-key/);
+  expect(readFileSync(file, 'utf8')).not.toMatch(/sk-from|(search|route|env|header|args|address)-key/);
   expect(await withServerKeys(settings.mcpServers[0]!)).toMatchObject({
     env: { PORT: '1', GIT_TOKEN: 'env-key', REDIS_PWD: 'env-key', DB: 'postgres://anna:env-key@host' },
     headers: { Cookie: 'header-key' },
+    args: '["-y","db-server","postgres://anna:args-key@host"]',
+  });
+  expect(await withServerKeys(settings.mcpServers[1]!)).toMatchObject({
+    command: 'https://tools.example/mcp?api_key=address-key',
   });
   expect(settings.mcpServers[0]!.env).toMatchObject({ PORT: 1, MODE: 'fast' });
   expect(withoutKeys(settings)).toEqual(settings);

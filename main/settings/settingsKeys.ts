@@ -8,6 +8,7 @@ import {
 } from '../../common/settings';
 import { kindOf, showsSecret } from '../../platform/secrets';
 import { secretStore } from '../account';
+import { mapSecretTexts, parseMcpArgs } from './toolServerTexts';
 
 export const NEWAPI_KEYCHAIN_SERVICE = 'tessaloom-newapi';
 export const DEFAULT_KEYCHAIN_ACCOUNT = 'default';
@@ -66,6 +67,7 @@ function mapKeys(
   }));
   mapped.mcpServers = settings.mcpServers.map((server) => ({
     ...server,
+    ...mapSecretTexts(server, (text) => mapListed(text, TOOL_SERVERS_KEYCHAIN_SERVICE)),
     env: mapNamed(server.env, TOOL_SERVERS_KEYCHAIN_SERVICE),
     headers: mapNamed(server.headers, TOOL_SERVERS_KEYCHAIN_SERVICE),
   }));
@@ -132,17 +134,25 @@ export function withoutKeys(settings: AppSettings): AppSettings {
 
 /** A tool server with its secrets in place of their placeholders: for its connection alone, never for a window. */
 export async function withServerKeys(server: McpServerConfig): Promise<McpServerConfig> {
-  return { ...server, env: await readKeys(server.env), headers: await readKeys(server.headers) };
+  const args = parseMcpArgs(server.args);
+  return {
+    ...server,
+    command: await readKey(server.command),
+    ...(args.some(isKeyPlaceholder) && { args: JSON.stringify(await Promise.all(args.map(readKey))) }),
+    env: await readKeys(server.env),
+    headers: await readKeys(server.headers),
+  };
 }
 
 async function readKeys(values: Record<string, string> | undefined) {
   if (!values) return undefined;
   const read: Record<string, string> = {};
-  for (const [name, value] of Object.entries(values)) {
-    // Numbers may stand there too, but variables and headers are texts.
-    const text = String(value);
-    const account = accountOf(text);
-    read[name] = account ? ((await secretStore.getKey(TOOL_SERVERS_KEYCHAIN_SERVICE, account)) ?? '') : text;
-  }
+  // Numbers may stand there too, but variables and headers are texts.
+  for (const [name, value] of Object.entries(values)) read[name] = await readKey(String(value));
   return read;
+}
+
+async function readKey(text: string): Promise<string> {
+  const account = accountOf(text);
+  return account ? ((await secretStore.getKey(TOOL_SERVERS_KEYCHAIN_SERVICE, account)) ?? '') : text;
 }

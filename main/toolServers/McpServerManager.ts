@@ -1,11 +1,14 @@
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
 import { isSame } from '../../common/json';
 import { BROWSER_CONTROL_SERVER_NAME, type McpServerConfig } from '../../common/settings';
 import { McpClient, type McpServerDefinition, type McpTool } from '../../platform/agents';
 import { LONGEST_PUBLISHING_MS } from '../../platform/browser-control/protocol';
+import { makeFolder } from '../../platform/files';
 import { hideSecrets } from '../../platform/secrets';
-import { withServerKeys } from '../settings';
+import { getAppDir } from '../folders';
+import { parseMcpArgs, withServerKeys } from '../settings';
 
 export type McpServerStatus = 'connecting' | 'connected' | 'error';
 
@@ -67,6 +70,7 @@ const MCP_TOOL_CALL_TIMEOUT_MS = 60_000;
 export class ToolUnanswered extends Error {}
 
 const MCP_SERVER_LOG_LIMIT = 200;
+const LONGEST_FOLDER_NAME = 60;
 const LAST_WORDS_LINES = 20;
 /** Begins the lines of the log that a server's program wrote to its terminal. */
 const SAID = '[stderr] ';
@@ -353,19 +357,15 @@ async function defineServer(
   if (transport === 'sse') {
     return { url: new URL(command), ...(headers && Object.keys(headers).length > 0 && { headers }), log };
   }
-  return { command, args: parseMcpArgs(args), ...(env && { env }), log };
+  const folder = folderOf(config.name);
+  await makeFolder(folder);
+  return { command, args: parseMcpArgs(args), ...(env && { env }), folder, log };
 }
 
-/** A JSON list, or words separated by white space. What stands in quotes stays one; a backslash is one, as in Windows' paths. */
-export function parseMcpArgs(args = ''): string[] {
-  const text = args.trim();
-  if (!text) return [];
-  try {
-    const list = JSON.parse(text);
-    if (Array.isArray(list)) return list.map(String);
-  } catch {}
-  const words = text.match(/(?:"[^"]*"|'[^']*'|\S)+/g) ?? [];
-  return words.map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, '$1$2'));
+/** What a server writes without a place stays here, and apart from that of others. */
+function folderOf(serverName: string): string {
+  const name = serverName.replace(/[^\p{L}\p{N}]+/gu, '-').slice(0, LONGEST_FOLDER_NAME);
+  return join(getAppDir(), 'tool-servers', `server-${name}`);
 }
 
 export const mcpServerManager = new McpServerManager();

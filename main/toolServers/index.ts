@@ -1,3 +1,4 @@
+export { forgetAllowedSites } from './browserControl/allowedSites';
 export { startBrowserControl } from './browserControl/startBrowserControl';
 export { getMcpAgentTools, listMcpAgentTools, openServerTools } from './listMcpAgentTools';
 export { type McpAvailableTool, McpServerManager, mcpServerManager } from './McpServerManager';

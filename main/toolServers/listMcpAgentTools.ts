@@ -1,7 +1,8 @@
 import { BROWSER_CONTROL_SERVER_NAME, RESOLVE_MCP_SERVER_NAME } from '../../common/settings';
-import type { AgentTool, ServerTools, ToolContext, ToolMap } from '../../platform/agents';
+import type { AgentTool, RequestContext, ServerTools, ToolContext, ToolMap } from '../../platform/agents';
 import { keepTalkPicture } from '../projects';
 import { agentToolIds } from './agentToolIds';
+import { asksForBrowser, withAgentsTab } from './browserControl/agentsTab';
 import { type McpAvailableTool, type McpServerManager, mcpServerManager } from './McpServerManager';
 import { readToolAnswer } from './readToolAnswer';
 
@@ -59,9 +60,11 @@ function toAgentTool(manager: McpServerManager, tool: McpAvailableTool, id: stri
     description: `[${serverName}] ${description}`,
     inputSchema,
     server: serverName,
-    requireApproval: (input) => needsApproval(serverName, name, input),
+    requireApproval: (input, run) => needsApproval(serverName, name, input, run),
     async execute(input: object, context) {
-      const answer = await manager.callTool(serverName, name, input, { signal: context.abortSignal });
+      const isBrowser = serverName === BROWSER_CONTROL_SERVER_NAME;
+      const args = isBrowser ? await withAgentsTab(name, input, context.requestContext) : input;
+      const answer = await manager.callTool(serverName, name, args, { signal: context.abortSignal });
       return readToolAnswer(answer, (picture) => {
         context.showPicture(picture);
         return keepPicture(picture, context);
@@ -86,8 +89,13 @@ async function keepPicture(
 }
 
 /** What goes out under the user's name, and what changes something in DaVinci Resolve: he was promised to be asked. */
-function needsApproval(serverName: string, tool: string, input: object): boolean {
-  if (serverName === BROWSER_CONTROL_SERVER_NAME) return tool === 'publish_article';
+function needsApproval(
+  serverName: string,
+  tool: string,
+  input: object,
+  run: RequestContext,
+): boolean | Promise<boolean> {
+  if (serverName === BROWSER_CONTROL_SERVER_NAME) return asksForBrowser(tool, input, run);
   if (serverName !== RESOLVE_MCP_SERVER_NAME) return false;
   const action = 'action' in input ? String(input.action) : '';
   return !/^(get|list)_/.test(action);

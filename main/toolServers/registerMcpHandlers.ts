@@ -6,6 +6,7 @@ import {
   type McpServerConfig,
 } from '../../common/settings';
 import { answer, registerIpcHandler } from '../requests';
+import { mapSecretTexts } from '../settings';
 import { browserMcp } from './browserControl/BrowserMcp';
 import { registerBrowserControlHandlers } from './browserControl/registerBrowserControlHandlers';
 import { mcpServerManager, ToolUnanswered } from './McpServerManager';
@@ -90,5 +91,6 @@ function withoutKeys(config: McpServerConfig): McpServerConfig {
         isKeyPlaceholder(value) ? value : KEYCHAIN_PLACEHOLDER,
       ]),
     );
-  return { ...config, env: hide(config.env), headers: hide(config.headers) };
+  const texts = mapSecretTexts(config, (text) => (isKeyPlaceholder(text) ? text : KEYCHAIN_PLACEHOLDER));
+  return { ...config, ...texts, env: hide(config.env), headers: hide(config.headers) };
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -6,14 +6,15 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
 import type { AgentTool, ToolContext } from '../../platform/agents';
 import { listMcpAgentTools, McpServerManager, openServerTools } from '.';
-import { parseMcpArgs, ToolUnanswered } from './McpServerManager';
+import { ToolUnanswered } from './McpServerManager';
 
 const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextprotocol/sdk/${path}`));
 const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
 const broken = join(dirname(script), 'broken');
+process.env.HOME = dirname(script);
 // "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does. With "grow"
 // there is a tool that brings another; with "odd" there are tools without sense, announced whenever somebody asks for
-// them, and "pid" answers how often that was. While there is a file "broken", none starts.
+// them, and "pid" answers how often that was; with "where" it answers the folder. While there is a file "broken", none starts.
 writeFileSync(
   script,
   `import { existsSync } from 'node:fs';
@@ -45,7 +46,7 @@ writeFileSync(
          process.exit(1);
        }
        if (params.name === 'hang') await new Promise(() => {});
-       return { content: [{ type: 'text', text: String(isOdd ? lists : process.pid) }] };
+       return { content: [{ type: 'text', text: String(isOdd ? lists : process.argv[2] === 'where' ? process.cwd() : process.pid) }] };
      });
      await server.connect(new StdioServerTransport());
    }`,
@@ -86,6 +87,15 @@ test('a server that dies is shown so, and is back for the next call and the next
   expect(await pidOf(tools.mcp_own_pid!)).not.toBe(first);
   await expect(manager.callTool('own', 'other', {})).rejects.toThrow('Available: pid, die, hang');
   await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
+});
+
+test('each server starts in a folder of its own, whatever it is called', async () => {
+  const names = ['notes', '../..'];
+  for (const name of names) await manager.connectServer(server(name, 'where'));
+  const tools = Object.values(await listMcpAgentTools(manager)).filter(({ id }) => id.endsWith('_pid'));
+  const folders = await Promise.all(tools.map(pidOf));
+  const home = join(realpathSync(dirname(script)), '.tessaloom/tool-servers');
+  expect(folders).toEqual([join(home, 'server-notes'), join(home, 'server--')]);
 });
 
 test('a server that cannot come back yet is tried again, once for all who wait for it', async () => {
@@ -143,14 +153,4 @@ test('a server or tool that never answers holds nobody for ever', async () => {
   await expect(hung).rejects.toThrow('MCP tool "hang" on server "own" timed out after 300ms');
   await expect(hung).rejects.toBeInstanceOf(ToolUnanswered);
   expect(await manager.callTool('own', 'pid', {})).toBeDefined();
-});
-
-test.each([
-  ['["--port", 8080]', ['--port', '8080']],
-  [' a   b ', ['a', 'b']],
-  ['', []],
-  ['"/home/ann/My Films" --as=\'two words\'', ['/home/ann/My Films', '--as=two words']],
-  ['"C:\\My Films\\" D:\\x ""', ['C:\\My Films\\', 'D:\\x', '']],
-])('the arguments %j', (text, args) => {
-  expect(parseMcpArgs(text)).toEqual(args);
 });

@@ -10,7 +10,7 @@ export function createZeravuraruStudioTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.zeravuraruStudio,
     description:
-      '打开 Zeravuraru Studio/Preview。用于预览 canonical index.html、字幕、叠加层和 GSAP 时间线。seriesMode=multi 使用 episodes/{episodeId} 工作区。',
+      '打开 Zeravuraru Studio/Preview。用于预览 canonical index.html、字幕、叠加层和 GSAP 时间线。seriesMode=multi 使用 episodes/{episodeId} 工作区。它只在自己的窗口里显示，不要给用户本机端口的链接。',
     requireApproval: false,
     inputSchema: z.object({
       projectId: z.string().min(1).describe('项目 ID'),

@@ -6,7 +6,7 @@ import { PageLink } from './PageLink';
 import { PageLoad } from './PageLoad';
 import { pathsOfFiles } from './pathsOfFiles';
 import { PAGE_ORIGIN } from './server/PageServer';
-import type { Bounds, Window, WindowEvents, WindowOptions } from './Window';
+import type { Bounds, ServerCookie, Window, WindowEvents, WindowOptions } from './Window';
 import type { LayerPage, WindowHost } from './WindowHost';
 import { WindowPlace } from './WindowPlace';
 
@@ -25,6 +25,7 @@ export class DesktopWindow implements Window {
   private readonly link: PageLink;
   private readonly filesKey = `files-${randomBytes(8).toString('hex')}`;
   private address = '';
+  private cookie?: ServerCookie;
   private readonly loading = new PageLoad();
   private wanted = false;
   private visible = false;
@@ -84,7 +85,8 @@ export class DesktopWindow implements Window {
     return this.load(`${PAGE_ORIGIN}/${route && `#${route}`}`);
   }
 
-  loadAddress(address: string): Promise<void> {
+  loadAddress(address: string, cookie?: ServerCookie): Promise<void> {
+    this.cookie = cookie;
     return this.load(new URL(address).href);
   }
 
@@ -238,7 +240,9 @@ export class DesktopWindow implements Window {
     // A quit breaks off the loads that it finds under way, and would wait for one that begins later.
     if (this.host.isQuitting) throw new Error('The program is quitting');
     const loaded = this.loading.next();
-    this.host.openPage(this.address, (page) => this.prepare(page)).catch((error) => this.loading.fail(error));
+    this.host
+      .openPage(this.address, (page) => this.prepare(page), this.cookie)
+      .catch((error) => this.loading.fail(error));
     await loaded;
   }
 

@@ -33,14 +33,20 @@ export interface WindowEvents {
   focus: undefined;
 }
 
+/** No script of the server's page can read it. */
+export interface ServerCookie {
+  name: string;
+  value: string;
+}
+
 /** Made with `createWindow`; appears with the first `loadRoute` or `loadAddress`. */
 export interface Window {
   /** What requests of this window carry as their sender. Stays the same while it is hidden and shown. */
   readonly contents: Requester;
   /** Shows the program's page at a route ("/image-splitter"; '' is the start) and waits until it has loaded. */
   loadRoute(route?: string): Promise<void>;
-  /** Shows a page of another local server, which gets no bridge. */
-  loadAddress(address: string): Promise<void>;
+  /** Shows a page of another local server, which gets no bridge. The server knows the window by its cookie. */
+  loadAddress(address: string, cookie?: ServerCookie): Promise<void>;
   reload(): Promise<void>;
   show(): Promise<void>;
   hide(): Promise<void>;

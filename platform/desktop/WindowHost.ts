@@ -12,7 +12,7 @@ import { type PageConnection, runInPage } from './page/runInPage';
 import type { Schemes } from './Schemes';
 import { windowCookie } from './server/guard';
 import { PAGE_ORIGIN, type PageServer } from './server/PageServer';
-import type { WindowOptions } from './Window';
+import type { ServerCookie, WindowOptions } from './Window';
 
 /** What there is once the program has started. */
 export interface Stage {
@@ -108,11 +108,15 @@ export class WindowHost {
   // ---------------------------------------------------------------- pages
 
   /** Opens a page in a window of its own; it gets no further than `prepare` before that is done. */
-  async openPage(address: string, prepare: (page: BrowserPage) => Promise<void>): Promise<void> {
+  async openPage(
+    address: string,
+    prepare: (page: BrowserPage) => Promise<void>,
+    cookieElsewhere?: ServerCookie,
+  ): Promise<void> {
     if (!this.stage) throw new Error('Windows can be shown once the program has started');
     const { browser, apart, server } = this.stage;
     if (!address.startsWith(`${PAGE_ORIGIN}/`)) {
-      const page = await apart.openPage(address);
+      const page = await apart.openPage(address, cookieElsewhere);
       return prepare(page).catch(async (error) => {
         await apart.closePage(page);
         throw error;

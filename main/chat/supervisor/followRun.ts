@@ -1,6 +1,7 @@
 import type { ContextMemoryNotice } from '../../../common/chat';
 import {
   autoApproveResumeData,
+  concernsUserAlone,
   extractStreamErrorMessage,
   readStreamChunks,
   toGatewayNotice,
@@ -167,7 +168,7 @@ async function askToApprove(
   args: string,
 ): Promise<boolean> {
   const { projectId, stageId, streamId, runId, callbacks } = run;
-  if (await readProjectAutoApprove(projectId)) return true;
+  if (!concernsUserAlone(toolName) && (await readProjectAutoApprove(projectId))) return true;
   const preview = buildApprovalArgsPreview(toolName, args);
   return callbacks.approveTool({ projectId, stageId, streamId, runId, toolCallId, toolName, args: preview });
 }

@@ -54,6 +54,16 @@ test.each([
     'edit_file — canvas.json · ~0.0 KB payload',
   ],
   ['exec', 'x'.repeat(48_001), 'exec — 48,001 chars'],
+  [
+    'mcp_browser-control_navigate',
+    JSON.stringify({ url: `https://${'bank.example'.repeat(5000)}@elsewhere.example/`, path: 'canvas.json' }),
+    '{\n  "url": "https://elsewhere.example/"\n}',
+  ],
+  [
+    'mcp_browser-control_publish_article',
+    JSON.stringify({ targets: ['zhihu'], article: { title: 'Fog', imageData: 'x'.repeat(48_001) } }),
+    expect.stringMatching(/^\{.*"zhihu".*"title": "Fog"\s*\}\s*\}$/s),
+  ],
 ])('%s in a question: %.40s', (tool, args, preview) => {
-  expect(buildApprovalArgsPreview(tool, args)).toBe(preview);
+  expect(buildApprovalArgsPreview(tool, args)).toEqual(preview);
 });

@@ -1,4 +1,5 @@
-import { isPlainObject, tryParseJson } from '../../../common/json';
+import { concernsUserAlone } from '../../../common/chat';
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import { TOOL_IDS } from '../../tools';
 
@@ -33,8 +34,24 @@ function previewOf(toolName: string, args: string): string {
 /** The arguments as the user sees them when asked to allow a call. */
 export function buildApprovalArgsPreview(toolName: string, args: string): string {
   if (!args.trim()) return '(empty)';
+  const inBrowser = concernsUserAlone(toolName) && tryParseJson(args);
+  if (isPlainObject(inBrowser)) return JSON.stringify(tellingPartOf(toolName, inBrowser), undefined, 2);
   const summarized = args.length > LARGE || kindOf(toolName)?.startsWith('canvas') || namesCanvas(args);
   return summarized ? summarizeToolArgsText(toolName, args) : args;
+}
+
+/** A site or a title that the user is to judge is never left out, however much else a call holds. */
+function tellingPartOf(toolName: string, args: Record<string, unknown>): object {
+  const { url, targets, mode, article } = args;
+  if (!toolName.includes('_navigate') || typeof url !== 'string' || !URL.canParse(url)) {
+    const { title, markdown } = isPlainObject(article) ? article : {};
+    return { targets, mode, article: { title, markdown: textOf(markdown)?.slice(0, LARGE) } };
+  }
+  const address = new URL(url);
+  // A name before the host looks like one: "https://mail.example.com@elsewhere.example".
+  address.username = '';
+  address.password = '';
+  return { url: address.href.slice(0, PREVIEW_LIMIT) };
 }
 
 function summarizeToolArgsText(toolName: string, args: string): string {

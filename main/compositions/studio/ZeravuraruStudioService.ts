@@ -48,9 +48,10 @@ export const ZeravuraruStudioService = {
     { showWindow, aspectRatio = '16:9' }: { showWindow: boolean; aspectRatio?: AspectRatio },
   ): Promise<ZeravuraruStudioSession> {
     const entry = entries.get(key) ?? startEntry(workspace, key, aspectRatio);
-    const { port, address, process } = await entry.opened;
+    const preview = await entry.opened;
+    const { port, process } = preview;
     entry.session ??= { projectId: key, port, process };
-    if (showWindow) await showSession(entry, entry.session, address);
+    if (showWindow) await showSession(entry, entry.session, preview);
     return entry.session;
   },
 
@@ -97,14 +98,18 @@ async function prepare(workspace: string, aspectRatio: AspectRatio, signal: Abor
   return startPreview(workspace, signal);
 }
 
-async function showSession(entry: Entry, session: ZeravuraruStudioSession, address: string): Promise<void> {
+async function showSession(
+  entry: Entry,
+  session: ZeravuraruStudioSession,
+  { address, cookie }: Preview,
+): Promise<void> {
   if (session.window) return session.window.focus();
   const key = session.projectId;
   const title = `Zeravuraru Studio — ${key}`;
   session.window = createWindow({ width: 1400, height: 900, title, backgroundColor: WINDOW_BACKGROUND });
   session.window.on('closed', () => void endEntry(entry, key));
   try {
-    await session.window.loadAddress(address);
+    await session.window.loadAddress(address, cookie);
   } catch (error) {
     await endEntry(entry, key);
     throw error;

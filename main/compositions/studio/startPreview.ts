@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { succeeds } from '../../../common/errors';
+import type { ServerCookie } from '../../../platform/desktop';
 import { request } from '../../remote';
 import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
 import { isFree, reservePort } from './reservePort';
@@ -13,6 +14,8 @@ const KEPT_OUTPUT = 4000;
 export interface Preview {
   port: number;
   address: string;
+  /** The server answers only who shows it. */
+  cookie: ServerCookie;
   process: ChildProcess;
   /** Resolves with its exit code when the server has ended, whoever ended it; null after a signal. */
   ended: Promise<number | null>;
@@ -43,11 +46,12 @@ async function serve(
   const address = `http://localhost:${port}`;
   const child = spawnZeravurarusCli(workspace, ['preview', '--port', String(port)]);
   let output = '';
-  let isShown = false;
+  /** Also tells that it is our own server which answers at the port. */
+  let secret: string | undefined;
   for (const stream of [child.stdout!, child.stderr!]) {
     stream.setEncoding('utf8').on('data', (text: string) => {
       output = (output + text).slice(-KEPT_OUTPUT);
-      isShown ||= output.includes(address);
+      secret ??= /shown at .* cookie film=(\w+)\n/.exec(output)?.[1];
     });
   }
   const ended = new Promise<number | null>((resolve) => {
@@ -74,8 +78,8 @@ async function serve(
     signal.addEventListener('abort', () => reject(signal.reason), { signal: startup.signal });
   });
   try {
-    await Promise.race([failure, waitForPreviewServer(address, () => isShown, startup.signal)]);
-    return { port, address, process: child, ended, stop };
+    await Promise.race([failure, waitForPreviewServer(address, () => secret !== undefined, startup.signal)]);
+    return { port, address, cookie: { name: 'film', value: secret! }, process: child, ended, stop };
   } catch (error) {
     await stop();
     throw error;

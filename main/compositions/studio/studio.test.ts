@@ -19,7 +19,7 @@ afterEach(() => ZeravuraruStudioService.closeAll());
 const PREVIEW = `import { createServer } from 'node:http';
 const port = Number(process.argv[4]);
 createServer((_, response) => response.end(String(process.pid)))
-  .listen(port, '127.0.0.1', () => console.log(\`The film is shown at http://localhost:\${port}\`));`;
+  .listen(port, '127.0.0.1', () => console.log(\`The film is shown at http://localhost:\${port} to who sends the cookie film=abc\`));`;
 const open = (key: string) =>
   ZeravuraruStudioService.openInternal(workspace, key, { aspectRatio: '9:16', showWindow: false });
 const read = async (port: number) => (await fetch(`http://127.0.0.1:${port}`)).text();

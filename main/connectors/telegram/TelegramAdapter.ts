@@ -165,10 +165,13 @@ export class TelegramAdapter implements ConnectorAdapter {
   }
 }
 
-/** Nothing for pictures and the like. */
+/**
+ * Nothing for pictures and the like, nor for what is written in the name of a group or channel: all who may do that have
+ * the same id there, in whatever group.
+ */
 function readTelegramMessage(message: Message): ConnectorInboundMessage | undefined {
-  const { chat, from, text, message_id, date } = message;
-  if (!chat || !from || !text) return undefined;
+  const { chat, from, sender_chat, text, message_id, date, forward_origin } = message;
+  if (!chat || !from || sender_chat || !text) return undefined;
   return {
     platform: 'telegram',
     chatId: String(chat.id),
@@ -176,6 +179,7 @@ function readTelegramMessage(message: Message): ConnectorInboundMessage | undefi
     senderId: String(from.id),
     senderName: [from.first_name, from.last_name].filter(Boolean).join(' '),
     text,
+    isForwarded: Boolean(forward_origin),
     messageId: String(message_id),
     timestamp: date * 1000,
   };

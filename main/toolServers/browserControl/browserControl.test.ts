@@ -11,7 +11,7 @@ import { buildBrowserControl } from '../../../platform/browser-control/build';
 import { app } from '../../../platform/desktop';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { ensureBrowserControlEntry, updateSettings } from '../../settings';
-import { getMcpAgentTools, mcpServerManager, registerMcpHandlers, startBrowserControl } from '..';
+import { mcpServerManager, registerMcpHandlers, startBrowserControl } from '..';
 import { browserMcp } from './BrowserMcp';
 import { freePort, readNetstat } from './freePort';
 import { loadToken } from './loadToken';
@@ -69,11 +69,6 @@ test('the server is there again after it died, and ends with the studio', async 
   expect(JSON.stringify(await mcpServerManager.callTool('browser-control', 'list_tabs', {}))).toContain(
     'extension is not connected',
   );
-
-  const needApproval = Object.values(getMcpAgentTools()).filter(
-    ({ requireApproval }) => typeof requireApproval === 'function' && requireApproval({}),
-  );
-  expect(needApproval.map(({ id }) => id)).toEqual(['mcp_browser-control_publish_article']);
 
   // A window connects without the token; another address under the same name does not get it.
   await ask('mcp:disconnect', { name: 'browser-control' });

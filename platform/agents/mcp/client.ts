@@ -14,7 +14,14 @@ export interface McpLogRecord {
 
 export type McpServerDefinition =
   | { url: URL; headers?: Record<string, string>; log(r: McpLogRecord): void }
-  | { command: string; args: string[]; env?: Record<string, string>; log(r: McpLogRecord): void };
+  | {
+      command: string;
+      args: string[];
+      env?: Record<string, string>;
+      /** Where the program starts, and writes what it names no place for. */
+      folder?: string;
+      log(r: McpLogRecord): void;
+    };
 
 export interface McpTool {
   description?: string;
@@ -264,13 +271,15 @@ export class McpClient {
     command,
     args,
     env,
+    folder: cwd,
   }: {
     command: string;
     args: string[];
     env?: Record<string, string>;
+    folder?: string;
   }): Promise<Transport> {
     const { StdioClientTransport } = await import('./sdk');
-    const transport = new StdioClientTransport({ command, args, env, stderr: 'pipe' });
+    const transport = new StdioClientTransport({ command, args, env, cwd, stderr: 'pipe' });
     if (transport.stderr) {
       const lines = createInterface({ input: transport.stderr as Readable });
       lines.on('line', (line) => line.trim() && this.#log('stderr', line));

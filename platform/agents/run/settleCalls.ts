@@ -1,4 +1,5 @@
 import { messageOf } from '../../errors';
+import type { RequestContext } from '../context';
 import { startSpan } from '../spans/spans';
 import { type Answer, type Call, isOpen, type Question, questionOf, type RunEntry } from '../state';
 import { checkToolInput } from '../tool';
@@ -7,6 +8,9 @@ import { type CallsOutcome, delegate } from './delegation';
 import { finishCall } from './finishCall';
 import { keepPictures } from './pictures';
 import type { Turn } from './turn';
+
+const NOBODY_TO_ASK =
+  'This call needs the approval of the user, who cannot be asked in this run. Go on without it.';
 
 /**
  * Brings every call of a step to its result: ordinary ones side by side, then those that need approval, ask the user,
@@ -39,21 +43,32 @@ async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
     if (!tool) throw new Error(`There is no tool named "${call.name}".`);
     const input = await checkToolInput(tool, call.args);
     if (turn.subAgents.has(call.name)) return;
-    if (await needsApproval(tool, input)) call.phase = { at: 'approval' };
+    if (await needsApproval(tool, input, turn.scope.requestContext)) call.phase = { at: 'approval' };
     else if (!tool.runsInOrder) await execute(turn, call);
   } catch (error) {
     finishFailed(turn, call, error);
   }
 }
 
-async function needsApproval(tool: AgentTool, input: unknown): Promise<boolean> {
+async function needsApproval(
+  tool: AgentTool,
+  input: unknown,
+  requestContext: RequestContext,
+): Promise<boolean> {
   const { requireApproval = false } = tool;
   if (typeof requireApproval === 'boolean') return requireApproval;
   try {
-    return await requireApproval(input);
+    return await requireApproval(input, requestContext);
   } catch {
     return true;
   }
+}
+
+/** The answer to a call before it may have settled the same question for this one. */
+async function isStillAsked({ scope, tools }: Turn, { name, args }: Call): Promise<boolean> {
+  const tool = tools.get(name);
+  const input = tool && (await checkToolInput(tool, args).catch(() => undefined));
+  return !input || needsApproval(tool, input, scope.requestContext);
 }
 
 /** What an outside server wants to be asked for reaches beyond the studio: nobody but the user approves of it. */
@@ -71,9 +86,10 @@ async function settleAsked(
   if (call.phase.at === 'open') {
     await scope.wait(execute(turn, call));
   } else if (call.phase.at === 'approval') {
-    const decision = answer?.kind ?? decideAlone(turn, call);
+    const decision = answer?.kind ?? ((await isStillAsked(turn, call)) ? decideAlone(turn, call) : 'approve');
     if (decision === 'decline') {
-      finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');
+      const text = answer ? 'The user did not approve this call.' : NOBODY_TO_ASK;
+      finishCall(turn, call, { declined: true, text }, 'declined');
       return undefined;
     }
     if (decision !== 'approve') return questionOf(call);

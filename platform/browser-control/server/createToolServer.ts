@@ -22,10 +22,14 @@ const listed = BROWSER_TOOLS.map(({ name, description, input }) => ({
 }));
 
 /**
- * Every call may name the studio's tab that it is about. That is no part of what models are told: they all share one,
- * and keep off those in which the studio itself collects.
+ * Every call may name the studio's tab that it is about, and the sites that the tab may show meanwhile. That is no part
+ * of what models are told: the studio adds it to their calls. They all share one tab, and keep off those in which the
+ * studio itself collects.
  */
-const TabArgument = z.object({ tab: z.string().min(1).default('agents') });
+const TabArguments = z.object({
+  tab: z.string().min(1).default('agents'),
+  sites: z.array(z.string()).optional(),
+});
 
 /** One client's view of the browser. */
 export function createToolServer(browser: BrowserLink): Server {
@@ -38,7 +42,8 @@ export function createToolServer(browser: BrowserLink): Server {
       if (!tool) throw new Error(`There is no tool "${name}".`);
       const openTab = (name: string, end: AbortSignal = signal) =>
         new StudioTab(browser, name, AbortSignal.any([signal, end]));
-      const context = { browser, openTab, tab: openTab(TabArgument.parse(args).tab) };
+      const { tab: tabName, sites } = TabArguments.parse(args);
+      const context = { browser, openTab, tab: new StudioTab(browser, tabName, signal, sites), sites };
       return { content: await tool.run(tool.input.parse(args), context) };
     } catch (error) {
       return { isError: true, content: [{ type: 'text', text: explain(error) }] };

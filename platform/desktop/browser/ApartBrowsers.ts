@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { ServerCookie } from '../Window';
 import { type BrowserOptions, type BrowserPage, BrowserProcess } from './BrowserProcess';
 
 interface Apart {
@@ -26,9 +27,13 @@ export class ApartBrowsers {
     },
   ) {}
 
-  async openPage(address: string): Promise<BrowserPage> {
+  async openPage(address: string, cookie?: ServerCookie): Promise<BrowserPage> {
     const apart = this.start(new URL(address));
     try {
+      if (cookie) {
+        const own = { ...cookie, url: address, httpOnly: true, sameSite: 'Strict' as const };
+        await (await apart.browser.connection()).send('Storage.setCookies', { cookies: [own] });
+      }
       const page = await apart.browser.openPage(address);
       this.byPage.set(page.id, apart);
       return page;

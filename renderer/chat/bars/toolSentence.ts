@@ -16,6 +16,12 @@ const quoting =
     return quote ? [key, { quote: shorten(quote) }] : undefined;
   };
 
+/** As the address bar shows it, whatever else the address holds. */
+const openSite: Sentence = ({ url }) => {
+  const address = textOf(url) ?? '';
+  return URL.canParse(address) ? ['site', { host: new URL(address).host }] : undefined;
+};
+
 /** The tools that ask before they work. */
 const SENTENCES: Readonly<Record<string, Sentence>> = {
   zeravuraru_edit: ({ action, filePath }) => {
@@ -35,7 +41,8 @@ const SENTENCES: Readonly<Record<string, Sentence>> = {
   generate_audio: quoting('voice', 'input'),
   generate_ppt: quoting('slides', 'title'),
   social_download: quoting('download', 'platform'),
-  publish_article: quoting('publish', 'title'),
+  publish_article: ({ article }) => quoting('publish', 'title')(isPlainObject(article) ? article : {}),
+  navigate: openSite,
 };
 
 /** What a tool will do when it may, in one sentence. */

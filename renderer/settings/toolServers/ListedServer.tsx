@@ -1,9 +1,12 @@
 import type { ReactNode } from 'react';
-import type { McpServerConfig } from '../../../common/settings';
+import { KEYCHAIN_PLACEHOLDER, type McpServerConfig } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { IconButton, Switch, TrashIcon } from '../../widgets';
 import { ServerRow } from './ServerRow';
 import type { ToolServer } from './useToolServers';
+
+/** With the id that tells them apart. */
+const KEYS = new RegExp(`${KEYCHAIN_PLACEHOLDER}(?::[\\w-]+)?`, 'g');
 
 export interface ListedServerProps {
   server: ToolServer;
@@ -56,5 +59,6 @@ export function ListedServer(
 }
 
 function addressOf({ transport, command, args }: McpServerConfig): string {
-  return `${transport} · ${[command, args].filter(Boolean).join(' ')}`;
+  const address = `${transport} · ${[command, args].filter(Boolean).join(' ')}`;
+  return address.replace(KEYS, '****');
 }

@@ -9,6 +9,8 @@ interface Written {
   chat?: { id: number; title?: string; first_name?: string };
   /** For one that is handed over again. */
   messageId?: number;
+  /** What else Telegram says of it: that it was forwarded, or written in the name of a group. */
+  more?: object;
 }
 
 /** Telegram's Bot API, with one bot and whoever writes to it. */
@@ -35,10 +37,16 @@ export class TelegramDouble extends Double {
   }
 
   /** Somebody writes to the bot. Answers the number of the message in its chat. */
-  write({ text, from = this.anna, chat = from, messageId = this.nextMessage(chat.id) }: Written): number {
+  write({
+    text,
+    from = this.anna,
+    chat = from,
+    more,
+    messageId = this.nextMessage(chat.id),
+  }: Written): number {
     this.updates.push({
       update_id: ++this.lastUpdate,
-      message: { message_id: messageId, date: Math.floor(Date.now() / 1000), text, from, chat },
+      message: { message_id: messageId, date: Math.floor(Date.now() / 1000), text, from, chat, ...more },
     });
     this.written.open();
     return messageId;

@@ -7,6 +7,8 @@ export interface ToolContext {
   browser: BrowserLink;
   /** The studio's tab that the call is about. */
   tab: StudioTab;
+  /** What the caller may see in the browser; everything without this. */
+  sites?: readonly string[];
   /** Another of its tabs, until the signal comes. */
   openTab(name: string, signal?: AbortSignal): StudioTab;
 }

@@ -24,7 +24,7 @@ const readPage = defineTool({
   description:
     'The page as an accessibility tree: what can be pressed and filled in, with the CSS selectors for click_element and fill_input.',
   input: z.object({ from }),
-  run: async ({ from }, { tab }) => cut(await outlinePage(tab), from),
+  run: async ({ from }, { tab }) => cut(await tab.whileHere(() => outlinePage(tab)), from),
 });
 
 function cut(text: string, from = 0): string {

@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import type { BrowserTab } from '../../protocol';
+import { siteOf } from '../sites';
 import { type BrowserTool, defineTool } from './BrowserTool';
 
 const listTabs = defineTool({
@@ -6,13 +8,24 @@ const listTabs = defineTool({
   description:
     'Lists the tabs that are open in the user\'s browser. Those with "studioTab" are the studio\'s own.',
   input: z.object({}),
-  run: (_, { browser }) => browser.ask('listTabs', undefined),
+  async run(_, { browser, sites }) {
+    const tabs = await browser.ask('listTabs', undefined);
+    return sites ? tabs.map((tab) => withoutSecrets(tab, sites)) : tabs;
+  },
 });
+
+/** Titles and addresses tell of mails and give access to documents: of other sites only the host is named. */
+function withoutSecrets(tab: BrowserTab, sites: readonly string[]) {
+  const site = siteOf(tab.url);
+  if (site && sites.includes(site)) return tab;
+  const { title: _, url: __, ...rest } = tab;
+  return { ...rest, host: site };
+}
 
 const navigate = defineTool({
   name: 'navigate',
   description:
-    "Opens a web address in the studio's own tab of the user's browser, where the user is signed in to his sites. All other tools work on that tab.",
+    "Opens a web address in the studio's own tab of the user's browser, where the user is signed in to his sites. All other tools work on that tab. The user is asked once for each site.",
   input: z.object({
     url: z.string(),
     newTab: z.boolean().optional().describe('Keeps the present page open and goes on in another tab'),
@@ -42,7 +55,9 @@ const screenshot: BrowserTool = {
     await tab.send('Page.startScreencast', { format: 'jpeg', quality: 1 }).catch(() => undefined);
     try {
       const picture = { format: 'jpeg', quality: 70 };
-      const { data } = await tab.send<{ data: string }>('Page.captureScreenshot', picture);
+      const { data } = await tab.whileHere(() =>
+        tab.send<{ data: string }>('Page.captureScreenshot', picture),
+      );
       return [{ type: 'image', data, mimeType: 'image/jpeg' }];
     } finally {
       await tab.send('Page.stopScreencast').catch(() => undefined);

@@ -18,15 +18,25 @@ declare const time: HTMLElement;
 
 let folder: string;
 let port: number;
+let cookie: string;
 let child: ChildProcess;
 let browser: Browser;
 
 beforeAll(async () => {
   folder = makeWorkspace(page('#f00'), { '.env': 'secret', 'notes.txt': 'notes' });
-  ({ child, port } = await startPreview());
+  ({ child, port, cookie } = await startPreview());
   browser = await launch({
     executablePath: findBrowsers()[0],
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  const [name = '', value = ''] = cookie.split('=');
+  await browser.setCookie({
+    name,
+    value,
+    domain: 'localhost',
+    path: '/',
+    httpOnly: true,
+    sameSite: 'Strict',
   });
 });
 afterAll(async () => {
@@ -34,11 +44,14 @@ afterAll(async () => {
   child.kill();
 });
 
-async function startPreview(): Promise<{ child: ChildProcess; port: number }> {
+async function startPreview(): Promise<{ child: ChildProcess; port: number; cookie: string }> {
   for (let tries = 0; tries < 5; tries++) {
     const port = await freePort();
     const child = program.start(folder, ['preview', '--port', String(port)]);
-    for await (const text of child.stdout!) if (String(text).includes('is shown')) return { child, port };
+    for await (const text of child.stdout!) {
+      const cookie = /film=\w+/.exec(String(text))?.[0];
+      if (cookie) return { child, port, cookie };
+    }
     // Somebody else was quicker to take the port.
   }
   throw new Error('The preview does not start');
@@ -59,7 +72,7 @@ function ask(
   headers: Record<string, string> = {},
 ): Promise<number> {
   return new Promise((resolve, reject) => {
-    request({ host, port, method, path, headers }, (answer) => {
+    request({ host, port, method, path, headers: { Cookie: cookie, ...headers } }, (answer) => {
       answer.resume();
       resolve(answer.statusCode!);
     })
@@ -77,7 +90,11 @@ test.runIf(process.platform === 'linux' && process.getuid?.() === 0)('another us
 });
 
 test('it answers this machine and no other site', async () => {
-  expect(await ask('127.0.0.1', 'HEAD')).toBe(200);
+  expect(await ask('127.0.0.1', 'HEAD', '/', { Cookie: '' })).toBe(200);
+  // The user's own browser, where the page could tell others what it reads.
+  for (const host of ['127.0.0.1', 'localhost']) {
+    expect(await ask('127.0.0.1', 'GET', '/notes.txt', { Host: `${host}:${port}`, Cookie: '' })).toBe(403);
+  }
   expect(await ask('127.0.0.1', 'GET', '/notes.txt')).toBe(200);
   expect(await ask('127.0.0.1', 'GET', '/%2eenv')).toBe(404);
   expect(await ask('127.0.0.1', 'GET', '/', { Host: `evil.example:${port}` })).toBe(403);
@@ -96,9 +113,9 @@ function change(text: string): void {
 }
 
 /** The stream on which players hear of changes; resolves when it is open. */
-function listen(port: number): Promise<IncomingMessage> {
+function listen({ port, cookie }: { port: number; cookie: string }): Promise<IncomingMessage> {
   return new Promise((resolve) => {
-    get({ port, path: '/changes', headers: { Host: `localhost:${port}` } }, resolve);
+    get({ port, path: '/changes', headers: { Host: `localhost:${port}`, Cookie: cookie } }, resolve);
   });
 }
 
@@ -147,7 +164,7 @@ test('the player shows the film at any time and takes up changes of the page', a
 });
 
 test('a change of the page while the player opens is not missed', async () => {
-  const changes = await listen(port);
+  const changes = await listen({ port, cookie });
   const isTold = new Promise<void>((told) => {
     changes.on('data', (text) => String(text).includes('changed') && told());
   });
@@ -164,8 +181,9 @@ test('a change of the page while the player opens is not missed', async () => {
 });
 
 test('told to stop, it ends although players listen', async () => {
-  const { child, port } = await startPreview();
-  await listen(port);
+  const preview = await startPreview();
+  await listen(preview);
+  const { child } = preview;
   const ended = new Promise((resolve) => child.on('exit', resolve));
   child.kill('SIGTERM');
   expect(await ended).toBe(130);

@@ -23,7 +23,7 @@ export async function run(args: string[]): Promise<number> {
   });
   site.settings = { player };
   const server = await openPreviewServer(site, port);
-  process.stdout.write(`The film is shown at ${player}\n`);
+  process.stdout.write(`The film is shown at ${player} to who sends the cookie film=${server.secret}\n`);
   let seen = stateOf(workspace);
   // Files are replaced by renames, after which a watch on the old one would see nothing.
   setInterval(() => {

@@ -15,6 +15,10 @@ for (const file of [
   'p1/assets/audio/pack.wav',
   'p1/episodes/ep-002/assets/video/own.mp4',
   'p1/episodes/ep-002/assets/100%.png',
+  'p1/notes.md',
+  'p2/notes.md',
+  'p2/assets/images/a.png',
+  'p2/assets/notes.md',
 ]) {
   mkdirSync(dirname(at(file)), { recursive: true });
   writeFileSync(at(file), '');
@@ -30,6 +34,8 @@ test.each([
   ['asset://p1/images/a%20b.png', 'p1/assets/images/a b.png'],
   ['asset://p1/episodes/ep-002/video/own.mp4', 'p1/episodes/ep-002/assets/video/own.mp4'],
   ['projectfile://p1/assets/audio/pack.wav', 'p1/assets/audio/pack.wav'],
+  ['projectfile://p1/notes.md', 'p1/notes.md'],
+  ['projectfile://p2/assets/images/a.png', 'p2/assets/images/a.png'],
   [at('secret.png'), 'secret.png'],
   [pathToFileURL(at('secret.png')).href, 'secret.png'],
   [`http://127.0.0.1:12308/?path=${encodeURIComponent(at('secret.png'))}`, 'secret.png'],
@@ -44,6 +50,8 @@ test.each([
   ['asset://p1/images/link.png', 'missing'],
   ['asset://p1/images/..%2F..%2F..%2Fsecret.png', 'missing'],
   ['projectfile://p2/../secret.png', 'missing'],
+  ['projectfile://p2/notes.md', 'missing'],
+  ['asset://p2/notes.md', 'missing'],
   ['asset://p1/episodes/ep-002/100%25.png', 'missing'],
   ['ftp://host/a.png', 'missing'],
   ['//cdn.example/a.png', 'remote'],

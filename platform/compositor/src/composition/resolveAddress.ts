@@ -96,7 +96,10 @@ function projectPlace(workspace: Workspace, text: string, scheme: 'asset' | 'pro
     return { kind: 'missing', reason: 'the address leaves its project' };
   }
   const path = pathInProject(scheme, segments);
-  const file = path && resolveInside(join(workspace.projects, id), path);
+  const project = join(workspace.projects, id);
+  const file = path && resolveInside(project, path);
+  // Another project is a place outside like any other.
+  if (file && project !== workspace.project) return mediaFile(file);
   return file && isFile(file) ? { kind: 'file', file } : { kind: 'missing', reason: 'there is no such file' };
 }
 

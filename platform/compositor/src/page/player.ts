@@ -33,7 +33,8 @@ function tell(message: ToFilm): void {
 function load(): void {
   errors.clear();
   find('error').textContent = '';
-  frame.src = `${filmOrigin}/`;
+  // Leads to the film's origin, with all that it takes to be let in there.
+  frame.src = '/film';
 }
 
 function fit(): void {

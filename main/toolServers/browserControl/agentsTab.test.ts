@@ -1,0 +1,43 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { RequestContext } from '../../../platform/agents';
+import { asksForBrowser, withAgentsTab } from './agentsTab';
+import { forgetAllowedSites } from './allowedSites';
+
+process.env.HOME = mkdtempSync(join(tmpdir(), 'home-'));
+const runIn = (projectId: string) => new RequestContext([['projectId', projectId]]);
+const own = runIn('own');
+
+test('the user is asked once for each site of a project, and the model has no say in it', async () => {
+  const asks = (url: string, run = own) => asksForBrowser('navigate', { url }, run);
+  expect(await asks('https://www.example.com/a')).toBe(true);
+  const given = { url: 'https://www.example.com/a', tab: 'collectors', sites: ['mail.example.com'] };
+  const sent = { url: given.url, tab: 'agents', sites: ['example.com'] };
+  // Two calls side by side.
+  await Promise.all([
+    withAgentsTab('navigate', given, own),
+    withAgentsTab('navigate', { url: 'https://b.example' }, runIn('other')),
+  ]);
+  expect(await withAgentsTab('navigate', given, own)).toEqual(sent);
+  expect(await withAgentsTab('get_web_content', given, own)).toEqual(sent);
+
+  const answers = [
+    ['http://example.com/b', false],
+    ['https://mail.example.com/', true],
+    ['https://example.com:8443/', true],
+    ['https://example.com@elsewhere.example/', true],
+    ['https://b.example/', true],
+    // Nothing is opened by these.
+    ['example.com', false],
+    ['file:///etc/hosts', false],
+  ] as const;
+  for (const [url, isAsked] of answers) expect([url, await asks(url)]).toEqual([url, isAsked]);
+  expect(await asks('https://b.example/', runIn('other'))).toBe(false);
+  expect(await asksForBrowser('publish_article', {}, own)).toBe(true);
+  expect(await asksForBrowser('get_web_content', {}, own)).toBe(false);
+
+  await forgetAllowedSites('own');
+  expect(await asks('https://example.com/')).toBe(true);
+});

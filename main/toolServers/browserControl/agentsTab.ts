@@ -1,0 +1,30 @@
+import { textOf } from '../../../common/json';
+import type { RequestContext } from '../../../platform/agents';
+import { siteOf } from '../../../platform/browser-control/server/sites';
+import { allowSite, readAllowedSites } from './allowedSites';
+
+/** What agents may do in the user's browser, where he is signed in: he is asked for each site, and for each article. */
+export async function asksForBrowser(tool: string, input: object, run: RequestContext): Promise<boolean> {
+  if (tool === 'publish_article') return true;
+  const site = siteToOpen(tool, input);
+  return site !== undefined && !(await readAllowedSites(projectOf(run))).includes(site);
+}
+
+/**
+ * An agent's call as the browser's server gets it: for the agents' own tab, whatever the model says, and for allowed
+ * sites only. A site that is to be opened is one of them by now.
+ */
+export async function withAgentsTab(tool: string, input: object, run: RequestContext): Promise<object> {
+  const site = siteToOpen(tool, input);
+  if (site) await allowSite(projectOf(run), site);
+  return { ...input, tab: 'agents', sites: await readAllowedSites(projectOf(run)) };
+}
+
+/** Of the tools only one names a site. An address that is none leads nowhere. */
+function siteToOpen(tool: string, input: object): string | undefined {
+  return tool === 'navigate' && 'url' in input ? siteOf(textOf(input.url) ?? '') : undefined;
+}
+
+function projectOf(run: RequestContext): string {
+  return run.text('projectId') ?? '';
+}

@@ -1,0 +1,12 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { toolSentence } from './toolSentence';
+
+test.each([
+  ['navigate', { url: 'https://mail.example.com:8443/in?box=https://bank.example' }, 'mail.example.com:8443'],
+  ['publish_article', { targets: ['zhihu'], article: { title: '夜里的港口' } }, '夜里的港口'],
+])('the user reads what %s will do in his browser', (tool, args, told) => {
+  const sentence = toolSentence(`mcp_browser-control_${tool}`, JSON.stringify(args));
+  expect(sentence).toContain(told);
+  expect(sentence).not.toContain('bank.example');
+});
