@@ -38,8 +38,14 @@ export const PLAN_TEXTS = {
   promptMaster: `# 资产提示词\n\n### Shot 1 — aiImage\n- shotId: 1\n- prompt: "a kitchen"\n\n${long}`,
 } as const;
 
+const SHOT = {
+  ...{ id: 'S01', shotNumber: 1, scene: '厨房', shotType: 'A-roll', description: '', dialogue: '' },
+  ...{ cameraMovement: '', duration: 2, customFields: {} },
+};
+
 export const CANVAS_NODES = [
   { id: 'a', type: 'aiText', data: { prompt: '开场白' }, position: { x: 0, y: 0 } },
+  { id: 'board', type: 'storyboard', data: { shots: [SHOT] }, position: { x: 400, y: 0 } },
 ];
 
 /** What the windows are told, and what a window answers to it. */
@@ -108,8 +114,8 @@ export class OrchestratorStudio {
     this.says(key, { toolCalls }, { text: `${key}：文件已写好。` });
   }
 
-  buildsCanvas(): void {
-    const write = { mode: 'replace', nodes: CANVAS_NODES, edges: [] };
+  buildsCanvas(mode: 'replace' | 'append' = 'replace'): void {
+    const write = { mode, nodes: CANVAS_NODES, edges: [] };
     const toolCalls = [{ name: TOOL_IDS.writeCanvasJson, arguments: write }];
     this.says('assetGraphBuilder', { toolCalls }, { text: '节点图已写好。' });
   }

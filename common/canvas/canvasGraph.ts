@@ -64,6 +64,20 @@ export function followLinks(
   return reached;
 }
 
+/** All that belongs to the film of a canvas: what its shots lead to, from node to node, and what that is made from. */
+export function nodesOfFilm(canvas: RawGraph): ReadonlySet<string> {
+  const edges = collectCanvasEdges(canvas.edges);
+  const boards = new Set(
+    collectCanvasNodes(canvas.nodes).flatMap(({ id, type }) => (type === 'storyboard' ? [id] : [])),
+  );
+  const first = edges.filter(({ source }) => boards.has(source)).map(({ target }) => target);
+  const made = followLinks(first, targetsOf(edges));
+  return followLinks(
+    [...made],
+    targetsOf(edges.map(({ source, target }) => ({ source: target, target: source }))),
+  );
+}
+
 interface RowLink {
   source: string;
   target: string;

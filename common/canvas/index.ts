@@ -28,6 +28,7 @@ export * from './nodes/newNodeData';
 export * from './nodes/nodeSize';
 export * from './nodes/normalizeNodeData';
 export * from './nodes/orderRequests';
+export * from './nodes/placeLooseNodes';
 export * from './nodes/readNodes';
 export * from './nodes/settleGenerating';
 export * from './nodes/storyboardColumns';

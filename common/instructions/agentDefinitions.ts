@@ -12,6 +12,7 @@ import videoVudeziBrief from '../../resources/instructions/agents/video-vudezi-b
 import videoVudeziSynthesis from '../../resources/instructions/agents/video-vudezi-synthesis.md';
 import viralWriter from '../../resources/instructions/agents/viral-writer.md';
 import { DELEGATION_OUTPUT_FORMAT_SECTION, renderStoryboardShotFieldReference } from '../storyboard';
+import { translate, type UiLanguage } from '../text';
 import { VISUAL_STYLES } from '../visualSpec';
 import { composeAgentInstructions, type RunKind, selectForKinds } from './sections';
 
@@ -45,7 +46,7 @@ const DIRECT_TEXTS = [
 
 export type AgentDefinitionId = (typeof AGENT_TEXTS | typeof DIRECT_TEXTS)[number][0];
 
-/** What the texts take from the program, as "{{name}}". */
+/** What the texts take from the program, as "{{name}}"; a name with dots is a text that the user sees. */
 const PLACEHOLDERS: Record<string, string> = {
   delegationOutputFormat: DELEGATION_OUTPUT_FORMAT_SECTION,
   shotFields: renderStoryboardShotFieldReference(),
@@ -61,13 +62,17 @@ export const AGENT_DEFINITIONS: readonly AgentDefinition[] = [
 export function getAgentInstructions(
   id: (typeof AGENT_TEXTS)[number][0],
   kinds?: ReadonlySet<RunKind>,
+  language?: UiLanguage,
 ): string {
   const text = AGENT_TEXTS.find(([agentId]) => agentId === id)?.[2] ?? '';
-  return `${fillIn(selectForKinds(text.trim(), kinds))}\n\n${composeAgentInstructions(id, kinds)}`;
+  return `${fillIn(selectForKinds(text.trim(), kinds), language)}\n\n${composeAgentInstructions(id, kinds)}`;
 }
 
-function fillIn(text: string): string {
-  return text.replace(/{{(\w+)}}/g, (placeholder, name) => PLACEHOLDERS[name] ?? placeholder);
+function fillIn(text: string, language: UiLanguage = 'zh'): string {
+  return text.replace(
+    /{{([\w.]+)}}/g,
+    (placeholder, name) => PLACEHOLDERS[name] ?? translate(language, name, placeholder),
+  );
 }
 
 /** The definition with exactly this id. */

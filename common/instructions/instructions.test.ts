@@ -100,6 +100,9 @@ test('a run reads of its own kind of project alone, and everything else is the s
     expect(read(kind, 'plan')).toContain(heading);
   }
   expect(film).toContain('## 工作流程');
+  // Buttons have the names that the user sees.
+  expect(film).toContain('按“生成图片”');
+  expect(getAgentInstructions('orchestrator', new Set(['general']), 'en')).toContain('Generate Audio');
   expect(read('general', 'series')).toContain('多集项目核心边界');
   // The writer of an article has nothing to commit.
   expect(getAgentInstructions('viral-writer', new Set(['general']))).not.toContain('## 委派产出');

@@ -11,6 +11,7 @@ import {
   type Workspace,
 } from '../../platform/agents';
 import { buildLanguageRule } from '../instructions';
+import { mainLanguage } from '../requests';
 import { appendPromptSuffix, getVoiceCatalogPromptSuffix } from '../settings';
 import {
   COMMITTED_PRIMITIVES,
@@ -110,7 +111,7 @@ function commonOf(
     inputProcessors: [skillSearch({ workspace, limit: 8, minScore: 0 })],
     async instructions({ requestContext }) {
       const { instructions } = (await settings()) ?? {};
-      const text = instructions ?? getAgentInstructions(id, await kindsOfRun(requestContext));
+      const text = instructions ?? getAgentInstructions(id, await kindsOfRun(requestContext), mainLanguage());
       const withRule = appendPromptSuffix(appendPromptSuffix(text, FOREIGN_TEXTS_RULE), buildLanguageRule());
       // The voices to choose from change while the program runs.
       return id === 'asset-graph-builder'

@@ -10,6 +10,7 @@ import {
   keepUserWords,
   markUnused,
   parseCanvasDocument,
+  placeLooseNodes,
   rememberWords,
   type WordChange,
   withoutRemovedRows,
@@ -70,7 +71,7 @@ export function applyCanvasPatch(
     if (validationErrors.length > 0) {
       return { ok: false, reason: 'validation_failed', errors, validationErrors };
     }
-    const canvas = await saveCanvas(place.absolutePath, after, context);
+    const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(after, context), context);
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     return { ok: true, operationsApplied: applied, errors, kept, ...countNodes(canvas) };
   });

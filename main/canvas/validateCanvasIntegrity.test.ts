@@ -40,7 +40,7 @@ test('a canvas that holds its plan has no warning', async () => {
     shots('S01', 'S02'),
     { id: 'i1', type: 'aiImage', data: {} },
     { id: 'i2', type: 'aiImage', data: { prompt: 'Tea' } },
-    { id: 'v', type: 'aiVideo', data: { prompt: 'Tea' } },
+    { id: 'v', type: 'aiVideo', data: { prompt: 'Tea', label: 'Shot 01 Video' } },
   ];
   const edges = [
     { source: 'board', sourceHandle: 'shot-S01', target: 'i1' },
@@ -51,7 +51,7 @@ test('a canvas that holds its plan has no warning', async () => {
   expect(await validateCanvasIntegrity('p1')).toEqual({
     ...{ warnings: [], summary: '无 warning' },
     nodes: { storyboard: 1, aiImage: { idle: 2 }, aiVideo: { idle: 1 } },
-    open: { aiImage: ['i1', 'i2'], aiVideo: ['v'] },
+    open: { aiImage: { i1: 'i1', i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
   });
   putCanvas(nodes, edges.slice(0, 1));
   expect(await codes()).toEqual([

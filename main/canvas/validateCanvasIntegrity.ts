@@ -1,10 +1,19 @@
-import { type CanvasCount, countNodes, parseCanvasDocument } from '../../common/canvas';
+import {
+  type CanvasCount,
+  type CanvasEnvelope,
+  collectCanvasNodes,
+  countNodes,
+  nodeDisplayLabel,
+  parseCanvasDocument,
+} from '../../common/canvas';
 import { readPlanArtifact, readProjectById } from '../projects';
 import { checkCanvasIntegrity, type IntegrityWarning } from './checkCanvasIntegrity';
 
-export interface IntegrityReport extends Partial<CanvasCount> {
+export interface IntegrityReport extends Partial<Pick<CanvasCount, 'nodes'>> {
   warnings: IntegrityWarning[];
   summary: string;
+  /** By type, the nodes that are still to be ordered: the name under which the user sees each, by its id. */
+  open?: Record<string, Record<string, string>>;
 }
 
 const MOST_ITEMS = 10;
@@ -28,11 +37,23 @@ export async function validateCanvasIntegrity(
     }
     const projectType = (await readProjectById(projectId))?.projectType;
     const report = reportOf(checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }));
-    return { ...report, ...countNodes(canvas) };
+    return { ...report, ...countByName(canvas) };
   } catch (error) {
     console.warn('[canvas-integrity] check failed:', projectId, error);
     return reportOf([{ code: 'integrity_check_failed', message: '完整性校验执行失败，已跳过' }]);
   }
+}
+
+function countByName(canvas: CanvasEnvelope): Pick<IntegrityReport, 'nodes' | 'open'> {
+  const { nodes, open } = countNodes(canvas);
+  const names = new Map(
+    collectCanvasNodes(canvas.nodes).map(({ id, data = {} }) => [id, nodeDisplayLabel({ id, data })]),
+  );
+  const named = Object.entries(open).map(([type, ids]) => [
+    type,
+    Object.fromEntries(ids.map((id) => [id, names.get(id) ?? id])),
+  ]);
+  return { nodes, open: Object.fromEntries(named) };
 }
 
 function reportOf(warnings: IntegrityWarning[]): IntegrityReport {

@@ -8,6 +8,7 @@ import {
   isBlank,
   mergeCanvasDocument,
   parseCanvasDocument,
+  placeLooseNodes,
   rememberWords,
 } from '../../common/canvas';
 import { isPlainObject } from '../../common/json';
@@ -61,7 +62,7 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
     const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
-    const canvas = await saveCanvas(place.absolutePath, written, context);
+    const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(written, context), context);
     const known = mode === 'append' ? await readAgentWords(place.absolutePath) : undefined;
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];

@@ -38,7 +38,11 @@ export {
 export { readPlanArtifact, resolvePlanArtifactPath } from './plan/planFiles';
 export { registerPipelineHandlers } from './plan/registerPipelineHandlers';
 export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
-export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './plan/validatePlanArtifact';
+export {
+  listFailingPlanFiles,
+  validatePlanArtifactOnDisk,
+  validatePlanStep,
+} from './plan/validatePlanArtifact';
 export { fileOf, findPlace, locateCanvas, type PlaceFile } from './record/placeFiles';
 export {
   assertSafePathSegment,

@@ -8,7 +8,7 @@ import {
   PLAN_FILE_PRIMITIVES,
   summarizePlanFileStatus,
 } from '../../common/storyboard';
-import { fileOf, readProjectTypeAndAspectRatio, validatePlanArtifactOnDisk } from '../projects';
+import { fileOf, readProjectTypeAndAspectRatio, validatePlanStep } from '../projects';
 import { getAllowedVoiceIds } from '../settings';
 import { requireSeriesProject } from './requireSeriesProject';
 
@@ -32,7 +32,7 @@ export async function getEpisodesPlanProgress(
     const state = `${rules} ${await stateOfFiles(project, episodeId, name)}`;
     const last = verdicts.get(file);
     if (last?.state === state) return last.ok;
-    const { ok } = await validatePlanArtifactOnDisk(projectId, PLAN_FILE_PRIMITIVES[name], {
+    const { ok } = await validatePlanStep(projectId, PLAN_FILE_PRIMITIVES[name], {
       episodeIdHint: episodeId,
     });
     verdicts.set(file, { state, ok });

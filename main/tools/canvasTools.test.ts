@@ -4,6 +4,7 @@ import { emptyShot } from '../../common/storyboard';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
 import { changeCanvasNode } from '../projects';
+import { refreshVoiceCatalogContext } from '../settings';
 import {
   createPatchCanvasJsonTool,
   createReadJsonErrorContextTool,
@@ -56,6 +57,36 @@ test('a canvas is created, added to and replaced, each time with its proof', asy
   expect((await write(again)).delegationProof.operation).toBe('replace');
   expect(await write(again)).toMatchObject({ success: true, nodeCount: 1 });
   expect((await write(again)).delegationProof).toBeUndefined();
+});
+
+test('what is added without a place lies clear of the plan, what it is made from before it', async () => {
+  put([{ ...text('plan'), position: { x: 0, y: 0 } }]);
+  const picture = (id: string) => ({ id, type: 'aiImage', data: { prompt: id } });
+  const film = { id: 'film', type: 'aiVideo', data: { prompt: 'a | b' } };
+  const link = { id: 'e', source: 'cat', target: 'film' };
+  const inGroup = { ...picture('inner'), parentId: 'group' };
+  const placed = { ...picture('placed'), position: { x: 500, y: 80 } };
+  await write({ nodes: [film, picture('cat'), inGroup, placed], edges: [link] });
+  await patch([{ op: 'appendNodes', nodes: [picture('dog')] }]);
+  const placeOf = Object.fromEntries(
+    canvas().nodes.map(({ id, position }: { id: string; position: object }) => [id, position]),
+  );
+  expect(placeOf).toMatchObject({ plan: { x: 0 }, inner: { x: 0, y: 0 }, placed: { x: 500, y: 80 } });
+  const order = ['dog', 'cat', 'film', 'plan'].map((id) => placeOf[id].x);
+  for (const [at, x] of order.slice(1).entries()) expect(x - order[at]).toBeGreaterThan(260);
+});
+
+test('an agent that does not know the voices is told them when its choice is refused', async () => {
+  await refreshVoiceCatalogContext([{ id: 'calm', name: '沉稳女声', category: '旁白' }]);
+  const voice = (data: object) => ({ id: 'v', type: 'aiAudio', data: { prompt: 'Tea?', ...data } });
+  for (const data of [{}, { voice: 'alloy' }]) {
+    const refusal = { success: false, voices: expect.stringContaining('| calm | 沉稳女声 |') };
+    expect(await write({ nodes: [voice(data)] })).toMatchObject(refusal);
+  }
+  expect(await write({ nodes: [voice({ voice: 'calm' })] })).toMatchObject({ success: true });
+  const operation = { op: 'updateNode', nodeId: 'v', data: { voice: 'alloy' } };
+  expect(await patch([operation])).toMatchObject({ voices: expect.stringContaining('calm') });
+  await refreshVoiceCatalogContext([]);
 });
 
 test('what a new node leaves out comes from the plan, and what it says stays', async () => {

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { applyCanvasPatch, canvasPatchOperationSchema, describeWordChanges } from '../canvas';
+import { offerVoices } from './context/offerVoices';
 import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
 import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
@@ -36,7 +37,14 @@ export function createPatchCanvasJsonTool(): AgentTool {
         // Users read it, too.
         const refusal = fault ? `改动没有写入画布：${fault.path} ${fault.message}` : reason;
         const message = isSkipped ? `未应用任何操作：${errors[0]}` : refusal;
-        return { success: false as const, message, operationsApplied: 0, errors, validationErrors };
+        return {
+          success: false as const,
+          message,
+          operationsApplied: 0,
+          errors,
+          validationErrors,
+          ...offerVoices(validationErrors),
+        };
       }
       const { operationsApplied, errors, kept, nodes, open } = patch;
       const skipped = operations.length - operationsApplied;

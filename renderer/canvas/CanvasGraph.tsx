@@ -32,7 +32,7 @@ import { CanvasMap } from './CanvasMap';
 import { type DrawnEdge, drawnEdges } from './drawnEdges';
 import { FarEdges } from './FarEdges';
 import { canvasNodeTypes } from './nodeTypes';
-import { openingViewport } from './openingViewport';
+import { findWish, openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
 import { useCanvasKey } from './useCanvasKey';
 import { useFocusWishes } from './useFocusWishes';
@@ -42,8 +42,8 @@ import { useWidgetNodes } from './useWidgetNodes';
 import '@xyflow/react/dist/base.css';
 
 const NO_EDGES: Edge[] = [];
-/** Where the user was on each canvas, until the window closes. */
-const viewports = new Map<string, Viewport>();
+/** Where the user was on each canvas, with the wish that he could see there, until the window closes. */
+const views = new Map<string, { viewport: Viewport; wish?: string }>();
 
 interface CanvasGraphProps {
   /** Tells this canvas from others. */
@@ -60,7 +60,11 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const spoken = useSpokenTexts();
   const graph = useStoreApi();
   const box = useRef<HTMLDivElement>(null);
-  const [opening, setOpening] = useState(() => viewports.get(place));
+  const [wish] = useState(() => findWish(useCanvasStore.getState().nodes)?.id);
+  const [opening, setOpening] = useState(() => {
+    const last = views.get(place);
+    return !wish || wish === last?.wish ? last?.viewport : undefined;
+  });
   const isFar = useContext(IsFar);
   // Not in the middle of a turn of the wheel.
   const isMap = useDeferredValue(isFar);
@@ -117,10 +121,10 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const { keepsAll, check } = useKeepsAll(isFar);
   const endMove = useCallback(
     (_event: unknown, viewport: Viewport) => {
-      viewports.set(place, viewport);
+      views.set(place, { viewport, wish });
       check();
     },
-    [place, check],
+    [place, wish, check],
   );
 
   function press(event: KeyboardEvent) {

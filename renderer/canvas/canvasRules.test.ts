@@ -80,6 +80,14 @@ test('a canvas opens whole when that can be read, else at its first node', () =>
   const { x, y, zoom } = openingViewport([plan, at(9000, 0), at(100, 200), at(0, 9000)], view);
   expect(zoom).toBe(0.8);
   expect([100 * zoom + x, 200 * zoom + y]).toEqual([24, 32]);
+
+  // What was wished for by itself is looked for until it is there.
+  const bell = (data: object) => node('bell', 'aiSfx', { position: { x: -400, y: 0 }, data });
+  const begin = (data: object) => {
+    const sight = openingViewport([plan, at(9000, 0), at(100, 200), bell(data)], view);
+    return (24 - sight.x) / sight.zoom;
+  };
+  expect([begin({ prompt: 'ding' }), begin({ resultAudioPath: 'a.mp3' })]).toEqual([-400, 100]);
 });
 
 test.each([

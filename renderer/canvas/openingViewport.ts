@@ -1,4 +1,10 @@
-import { type CanvasNode, estimateNodeSize, type Size } from '../../common/canvas';
+import {
+  type CanvasNode,
+  estimateNodeSize,
+  isAiNodeType,
+  nodeHasResult,
+  type Size,
+} from '../../common/canvas';
 
 interface Viewport {
   x: number;
@@ -28,7 +34,20 @@ export function fitPadding(height: number) {
 
 const PICTURES = ['aiImage', 'aiVideo', 'image', 'video'];
 
-/** The first sight of a canvas: all of it when it can be read then, else where its pictures begin. */
+const isFirst = (one: CanvasNode, other: CanvasNode) =>
+  one.position.x + one.position.y < other.position.x + other.position.y;
+
+/** The newest medium that was wished for by itself and is still to be made: the user was told to look for it. */
+export function findWish(nodes: readonly CanvasNode[]): CanvasNode | undefined {
+  return nodes
+    .filter(
+      ({ parentId, position, type, data }) =>
+        parentId === undefined && position.x < 0 && isAiNodeType(type) && !nodeHasResult(type, data),
+    )
+    .reduce<CanvasNode | undefined>((best, node) => (best && !isFirst(node, best) ? best : node), undefined);
+}
+
+/** The first sight of a canvas: all of it when it can be read then, else a wish, or where the pictures of its plan begin. */
 export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewport {
   const roots = nodes.filter(({ parentId }) => parentId === undefined);
   const boxes = roots.map(boxOf);
@@ -47,10 +66,11 @@ export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewp
     };
   }
   // The texts of the plan stand before them. The corner itself may be empty.
-  const pictures = roots.filter(({ type }) => PICTURES.includes(type)).map(boxOf);
-  const first = (pictures.length > 0 ? pictures : boxes).reduce((best, box) =>
-    box.x + box.y < best.x + best.y ? box : best,
-  );
+  const pictures = roots.filter(({ type }) => PICTURES.includes(type));
+  const planned = pictures.filter(({ position }) => position.x >= 0);
+  const candidates = [planned, pictures, roots].find(({ length }) => length > 0)!;
+  const { position: first } =
+    findWish(nodes) ?? candidates.reduce((best, node) => (isFirst(node, best) ? node : best));
   return { x: SIDE - first.x * WORKING_ZOOM, y: TOP - first.y * WORKING_ZOOM, zoom: WORKING_ZOOM };
 }
 

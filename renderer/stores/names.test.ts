@@ -57,9 +57,10 @@ test('mentions are found anywhere, but typed only where no address stands', () =
   ]);
   expect(extractMentions('mail@x @b @x @1')).toEqual(['x', 'b']);
   const query = (text: string) => getMentionQueryAtCaret(text, text.length);
-  expect(['hello @vi', '你好@vi', 'hello @', '@', 'mail@x', 'a @b c'].map(query)).toEqual([
+  expect(['hello @vi', '你好@vi', '请@编导', 'hello @', '@', 'mail@x', 'a @b c'].map(query)).toEqual([
     'vi',
     'vi',
+    '编导',
     '',
     '',
     undefined,

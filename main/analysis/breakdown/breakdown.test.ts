@@ -14,10 +14,11 @@ import {
   messageText,
   startDoubles,
 } from '../../../tests/doubles';
+import { writeSpeechModel } from '../../../tests/doubles/speechModel';
 import { supabaseAuthService } from '../../account';
 import { runFfmpeg } from '../../media';
 import { openMemoryDatabase } from '../../memory';
-import { modelService } from '../../settings';
+import { modelService, updateSettings } from '../../settings';
 import { registerMediaTaskHandlers, taskQueueService } from '../../tasks';
 import { registerVudeziHandlers } from './registerVudeziHandlers';
 
@@ -239,11 +240,29 @@ test('after a sign-in the gateway of the account is asked for its own models', a
   await supabaseAuthService.logout();
 });
 
-test('a film that speaks is refused at once while there is no speech model', async () => {
+test('what is said reaches the report line by line, with its times', async () => {
+  const srt = join(doubles.home, 'lines.srt');
+  const lines = [
+    '1\n00:00:01,000 --> 00:00:02,500\n<i>Hello</i>',
+    '2\n00:00:04,000 --> 00:00:06,000\nBye\nnow',
+  ];
+  writeFileSync(srt, lines.join('\n\n'));
+  const film = join(doubles.home, 'subtitled.mp4');
+  await runFfmpeg(['-i', films.long, '-i', srt, '-t', '10', '-c:v', 'copy', '-c:s', 'mov_text', film]);
+  await run(film, ['hook']);
+  expect(asked.find(isReport)).toContain('[00:01-00:02] Hello\n[00:04-00:06] Bye\nnow\n');
+});
+
+test('a film that speaks is refused at once while there is no speech model, and heard when there is', async () => {
   expect(await ask('vudezi:start', { videoPath: films.speaking })).toMatchObject({
     success: false,
     error: expect.stringContaining('本地语音识别'),
   });
+  const modelPath = join(doubles.home, 'speech');
+  writeSpeechModel(modelPath, { 440: '▁Hello' });
+  await updateSettings((settings) => ({ ...settings, localAsr: { modelPath } }));
+  await run(films.speaking, ['hook']);
+  expect(asked.find(isReport)).toMatch(/\n\[00:00-00:0\d\] Hello\n/);
 });
 
 test('a Word document has the pictures of its breakdown, and no other file of this computer', async () => {

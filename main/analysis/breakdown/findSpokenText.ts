@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { groupAsrWords } from '../../../common/subtitles';
+import { formatMinutesSeconds } from '../../../common/text';
 import { checkSpeechModel } from '../../../platform/speech';
 import { probeMedia, runFfmpeg } from '../../media';
 import { translateMain } from '../../requests';
@@ -30,7 +32,10 @@ export async function requireSpeechModel({ hasAudio, hasSubtitle }: MediaTracks)
   if (!model.ready) throw new Error(translateMain('vudezi.noSpeechModel'));
 }
 
-/** What is said in a film: its subtitles, else its speech. `limitations` tells what could not be had. */
+/**
+ * What is said in a film, line by line with its times: its subtitles, else its speech. `limitations` tells what could not
+ * be had.
+ */
 export async function findSpokenText(
   video: string,
   { hasAudio, hasSubtitle }: MediaTracks,
@@ -44,11 +49,16 @@ export async function findSpokenText(
     if (text === undefined) limitations.push(translateMain('vudezi.subtitlesUnread'));
   }
   if (!hasAudio) return { text: '', limitations: [...limitations, translateMain('vudezi.noSound')] };
-  const text = (await transcribeMedia(video, { signal })).text.trim();
+  const heard = await transcribeMedia(video, { signal });
+  const lines = groupAsrWords(heard.words).map(
+    ({ start, end, text }) =>
+      `[${formatMinutesSeconds(start, true)}-${formatMinutesSeconds(end, true)}] ${text}`,
+  );
+  const text = lines.join('\n') || heard.text.trim();
   return { text, limitations: text ? limitations : [...limitations, translateMain('vudezi.noSpeech')] };
 }
 
-/** The words of the first subtitle track; nothing when it cannot be read. */
+/** The lines of the first subtitle track; nothing when it cannot be read. */
 async function extractSubtitles(
   video: string,
   file: string,
@@ -64,12 +74,16 @@ async function extractSubtitles(
   }
 }
 
-/** A subtitle file without its numbers, times and markup. */
+const ENTRY = /(?:^|\n)\d+\n(\d\d:\d\d:\d\d)[,.]\d{3} --> (\d\d:\d\d:\d\d)[,.]\d{3}[^\n]*(?:\n|$)/g;
+
+/** A subtitle file without its numbers and markup, each entry behind its times. */
 export function readSubtitleText(srt: string): string {
+  const withoutHour = (time: string) => time.replace(/^00:/, '');
   return srt
     .replace(/\r\n?/g, '\n')
-    .replace(/(?:^|\n)\d+\n\d\d:\d\d:\d\d[,.]\d{3} --> \d\d:\d\d:\d\d[,.]\d{3}[^\n]*/g, '\n')
+    .replace(ENTRY, (_, start, end) => `\n[${withoutHour(start)}-${withoutHour(end)}] `)
     .replace(/<[^>]*>/g, '')
+    .replace(/^\[[\d:-]+\]\s*$/gm, '')
     .replace(/\n{2,}/g, '\n')
     .trim();
 }

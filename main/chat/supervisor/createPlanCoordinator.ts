@@ -1,5 +1,5 @@
 import { isSeriesPlanProject, PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
-import { readProjectById, validatePlanArtifactOnDisk } from '../../projects';
+import { readProjectById, validatePlanStep } from '../../projects';
 import { PlanCoordinator } from './PlanCoordinator';
 
 /** The plan of one run, begun where the files on disk stand: what is good up to the first gap counts as done. */
@@ -15,7 +15,7 @@ export async function createPlanCoordinator({
   const requiredPrimitives = getRequiredPlanPrimitives(isSeriesPlanProject(await readProjectById(projectId)));
   const baseline: PlanPrimitiveId[] = [];
   for (const primitive of requiredPrimitives) {
-    const verdict = await validatePlanArtifactOnDisk(projectId, primitive, { episodeIdHint: episodeId });
+    const verdict = await validatePlanStep(projectId, primitive, { episodeIdHint: episodeId });
     if (!verdict.ok) break;
     baseline.push(primitive);
   }

@@ -4,7 +4,7 @@ import {
   PLAN_FILE_PRIMITIVES,
   type PlanPrimitiveId,
 } from '../../../common/storyboard';
-import { readPlanArtifact, readProjectById, validatePlanArtifactOnDisk } from '../../projects';
+import { readPlanArtifact, readProjectById, validatePlanStep } from '../../projects';
 
 export interface PlanFileStatus {
   /** Relative to the project's folder. */
@@ -26,7 +26,7 @@ export async function collectPlanFileStatus(
   for (const name of names) {
     const primitive = PLAN_FILE_PRIMITIVES[name];
     const { relativePath, content } = await readPlanArtifact(projectId, name, options);
-    const ok = content !== undefined && (await validatePlanArtifactOnDisk(projectId, primitive, options)).ok;
+    const ok = content !== undefined && (await validatePlanStep(projectId, primitive, options)).ok;
     statuses.push({ file: relativePath, primitive, bytes: Buffer.byteLength(content ?? ''), ok });
   }
   return statuses;

@@ -15,12 +15,14 @@ export function buildMentionedAgentsHint(mentioned: readonly string[] = []): str
     'If the stage of that agent is already finished, say in the delegation prompt how it is changed: "mode: incremental" for a local change, "mode: full" for a complete rewrite.',
     ...(mentions('viral-writer', 'viralWriter')
       ? [
-          'Scope: regenerate the script only. After viralWriter has produced the single canonical script.md, continue with storyboardMaster.',
+          'For a script. Scope: regenerate the script only. After viralWriter has produced the single canonical script.md, continue with storyboardMaster.',
+          `For a publishing copy (发布稿, the post that goes with the film or article), delegate nothing: write publish.md yourself with ${TOOL_IDS.writeFile}, with title, cover text, summary, tags and text.`,
         ]
       : []),
     ...(mentions('asset-graph-builder', 'assetGraphBuilder')
       ? [
-          'Scope: a structural edit of canvas.json. Delegate to assetGraphBuilder with "mode: incremental" and the user\'s request; do not stop after merely reading the canvas.',
+          `For a single new picture, voice, sound, film or song, delegate nothing: add its node yourself with ${TOOL_IDS.writeCanvasJson}.`,
+          'For everything else. Scope: a structural edit of canvas.json. Delegate to assetGraphBuilder with "mode: incremental" and the user\'s request; do not stop after merely reading the canvas.',
           'The delegation prompt must include the incremental delegation protocol (untouched nodes and edges are preserved) and, for series projects, the episodeId and canvasRelativePath.',
           `For local graph edits after a valid read, assetGraphBuilder uses ${TOOL_IDS.patchCanvasJson} or the append / updateNode modes of ${TOOL_IDS.writeCanvasJson}. Use "mode: full" only for a complete rebuild.`,
         ]

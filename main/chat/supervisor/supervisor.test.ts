@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 import { type PendingGate, parsePhaseMilestone, type StreamChunk } from '../../../common/chat';
+import { getPlanArtifactSpec } from '../../../common/storyboard';
 import { until } from '../../../platform/agents/testing/studio';
 import { delegate, PLAN_TEXTS, startOrchestratorStudio } from '../../../tests/orchestratorStudio';
 import { putFile, readText } from '../../../tests/projects';
@@ -94,6 +95,25 @@ test('a whole plan with one revision, and its script changed a day later', async
   const [refused, changed] = toldBack().slice(-2);
   expect(refused).toMatch(/^\[Delegation Rejected\].*mode: incremental.*mode: full/s);
   expect(changed).toContain('仍基于旧版本：storyboard.md、assets-prompts.md、canvas.json');
+});
+
+test('a picture that the user has wished for is no plan, and stays when there is one', async () => {
+  const projectId = await studio.project();
+  const cat = { id: 'cat', type: 'aiImage', position: { x: -380, y: 0 }, data: { prompt: 'A sleeping cat' } };
+  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat], edges: [] }));
+  studio.script({ text: '好的。' });
+  expect(await answerTo(projectId, '继续')).toMatchObject({ asked: 1 });
+  expect(studio.told('orchestrator').at(-1)).not.toContain('系统续跑');
+
+  for (const [key, content] of Object.entries(PLAN_TEXTS)) {
+    putFile(projectId, getPlanArtifactSpec(key)!.fileName, content);
+  }
+  studio.script({ toolCalls: [delegate('assetGraphBuilder')] }, { text: SUMMARY });
+  studio.buildsCanvas('append');
+  await answerTo(projectId, '继续');
+  expect(studio.told('orchestrator').at(-1)).toContain('缺少文件: canvas.json');
+  const { nodes } = JSON.parse(readText(projectId, 'canvas.json'));
+  expect(nodes.map(({ id }: { id: string }) => id)).toEqual(['cat', 'a', 'board']);
 });
 
 test('a step out of its order is refused before anybody sees it begin', async () => {

@@ -86,6 +86,25 @@ test('a new medium is offered to the editor once; what he leaves out stays out',
   expect(await step()).toBe('film');
 });
 
+test('a picture that no shot leads to changes nothing, made or not; one of a shot does', async () => {
+  const canvas = JSON.parse(readText('p', 'canvas.json'));
+  putFile('p', 'assets/images/cover.png', 'sun');
+  const put = (data: object, edges: object[] = []) => {
+    const cover = { id: 'cover', type: 'aiImage', position: { x: -380, y: 0 }, data };
+    putFile('p', 'canvas.json', JSON.stringify({ nodes: [...canvas.nodes, cover], edges }));
+  };
+  const made = { prompt: 'sun', status: 'done', resultImageUrl: 'asset://p/images/cover.png' };
+  const link = { id: 'e', source: 'board', target: 'cover', sourceHandle: 'shot-s1' };
+  put({ prompt: 'sun', status: 'idle' });
+  expect(await readFilmState(place)).toMatchObject({ step: 'film', media: { missing: 0 } });
+  put(made);
+  expect(await step()).toBe('film');
+  put({ prompt: 'sun', status: 'idle' }, [link]);
+  expect(await readFilmState(place)).toMatchObject({ media: { missing: 1 } });
+  put(made, [link]);
+  expect(await step()).toBe('behind');
+});
+
 test('what an editor who changes nothing leaves out of a shot is named, and stays to be cut', async () => {
   putFile('p', 'assets/videos/c.mp4', 'rain');
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');

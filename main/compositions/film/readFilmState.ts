@@ -7,12 +7,11 @@ import {
   findBareShots,
   findMediaToMake,
   findUnused,
-  followLinks,
   isAiNodeType,
   isMadeByRun,
   nodeDisplayLabel,
+  nodesOfFilm,
   readOpenCanvas,
-  targetsOf,
 } from '../../../common/canvas';
 import {
   type FilmState,
@@ -83,11 +82,19 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
 }
 
 /** Whether a medium was made for the film: that of a shot, or music. Others may lie on the canvas for themselves. */
-function findFilmNodes({ nodes, edges }: Canvas): (node: CanvasNode) => boolean {
-  const boards = new Set(nodes.filter(({ type }) => type === 'storyboard').map(({ id }) => id));
-  const first = edges.filter(({ source }) => boards.has(source)).map(({ target }) => target);
-  const ofShots = followLinks(first, targetsOf(edges));
-  return ({ id, type }) => type === 'aiMusic' || ofShots.has(id);
+function findFilmNodes(canvas: Canvas): (node: CanvasNode) => boolean {
+  const ofFilm = nodesOfFilm(canvas);
+  return ({ id, type }) => type === 'aiMusic' || ofFilm.has(id);
+}
+
+/**
+ * Whether the film waits for a medium. A picture that no shot leads to was wished for by itself, as a cover is; without
+ * shots nobody knows.
+ */
+function findAwaitedMedia(canvas: Canvas): (node: CanvasNode) => boolean {
+  const hasShots = canvas.nodes.some((node) => collectStoryboardShots(node).length > 0);
+  const isOfFilm = findFilmNodes(canvas);
+  return (node) => !hasShots || node.type !== 'aiImage' || isOfFilm(node);
 }
 
 /** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */
@@ -122,7 +129,8 @@ async function isBehind(
   { cut }: MadeFrom,
 ): Promise<boolean> {
   const { media, lines, sounds } = await readCutSources(canvas);
-  const left = media.filter(({ print }) => !files.includes(print));
+  const isAwaited = findAwaitedMedia(canvas);
+  const left = media.filter(({ node, print }) => !files.includes(print) && isAwaited(node));
   if (!cut) {
     const page = await timeOf(join(workspace, COMPOSITION_FILE));
     const times = await Promise.all(left.map(({ path }) => timeOf(path)));
@@ -212,7 +220,12 @@ async function timeOf(file: string): Promise<number> {
 }
 
 function countMedia(place: Place, canvas: Canvas): FilmState['media'] {
-  const { missing, outdated } = findMediaToMake(canvas);
+  const toMake = findMediaToMake(canvas);
+  const left = new Set([...toMake.missing, ...toMake.outdated]);
+  // The user makes a single wish by its own button; among others it is made, and counted, with them.
+  const isAwaited = findAwaitedMedia(canvas);
+  const isFilmComplete = !canvas.nodes.some((node) => left.has(node.id) && isAwaited(node));
+  const { missing, outdated } = isFilmComplete ? { missing: [], outdated: [] } : toMake;
   const tasks = taskQueueService.isOpen ? taskQueueService.getQueue({ projectId: place.projectId }) : [];
   const isUnanswered = (nodeId: string) => {
     const last = tasks.findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));

@@ -79,6 +79,20 @@ test("a slide deck's storyboard is found until there is one", async () => {
   ]);
 });
 
+test('an article goes out as it is until there is a publishing copy, which takes nothing from it', async () => {
+  putFile(projectId, 'article.md', '# Cats\n\nSun');
+  expect(await read('publish')).toMatchObject({ content: '# Cats\n\nSun' });
+  await save('publish', '# Cats\n\nLight', { source: 'manual-edited' });
+  await dataOf(ask('pipeline:saveStageDocument', { projectId, stageId: 'publish', coverImage: 'cat.png' }));
+  const article = readText(projectId, 'article.md');
+  expect(article).toMatch(/coverImage: cat\.png[\s\S]*# Cats\n\nLight/);
+
+  // Written by an agent, not by who has read the article.
+  await save('publish', 'Read this');
+  expect(readText(projectId, 'article.md')).toBe(article);
+  expect(await read('publish')).toMatchObject({ content: 'Read this' });
+});
+
 test('an episode has documents of its own beside those of the series', async () => {
   const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id, workspacePath: `episodes/${id}` }));
   await makeProject({ seriesMode: 'multi', episodes } as Partial<ProjectRecord>);

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StageDocumentEntry } from '../../../bridge';
@@ -10,6 +11,7 @@ import {
   stageDocumentFileName,
   stripMdExtension,
 } from '../../../common/pipeline';
+import { ARTICLE_STEP } from '../../../common/workflow';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
@@ -17,10 +19,23 @@ import { assertFolder } from '../record/projectRecord';
 /** Slide-deck projects keep their storyboard here. */
 const SLIDE_DECK_STORYBOARD = 'ppt-pdf.md';
 
+const ownNameOf = (stageId: string) => stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
+
+/** The file in which a stage's document is found. Until there is a publishing copy, the article itself goes out. */
+function findName(folder: string, stageId: string): string {
+  const name = ownNameOf(stageId);
+  if (stageId !== 'publish' || existsSync(join(folder, name))) return name;
+  const article = stageDocumentFileName(ARTICLE_STEP);
+  return existsSync(join(folder, article)) ? article : name;
+}
+
 /** The document of a stage in a project's or an episode's folder; null when it cannot be read. */
-export async function readStageDocument(folder: string, stageId: string): Promise<StageDocument | null> {
+export async function readStageDocument(
+  folder: string,
+  stageId: string,
+  name = findName(folder, stageId),
+): Promise<StageDocument | null> {
   try {
-    const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
     return parseStageDocument(await readFile(join(folder, name), 'utf8'));
   } catch {
     if (stageId !== 'storyboard') return null;
@@ -39,11 +54,10 @@ export function writeStageDocument(
   header: object,
   body: string,
 ): Promise<void> {
-  return writeDocument(folder, stageId, composeStageDocument(header, body));
+  return writeDocument(folder, ownNameOf(stageId), composeStageDocument(header, body));
 }
 
-async function writeDocument(folder: string, stageId: string, text: string): Promise<void> {
-  const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
+async function writeDocument(folder: string, name: string, text: string): Promise<void> {
   await assertFolder(folder);
   await writeFileAtomic(join(folder, name), text);
 }
@@ -58,20 +72,25 @@ export interface StageDocumentSave {
   coverImage?: string;
 }
 
+// The editors save under the same lock: what they write between our reading and our writing must not be lost.
+
 /**
  * Replaces the document, or appends to it and leaves its status as it was. What a new text makes untrue goes from the
  * header; the brief that topic.md holds there stays.
  */
-export function saveStageDocument(folder: string, save: StageDocumentSave): Promise<void> {
+export async function saveStageDocument(folder: string, save: StageDocumentSave): Promise<void> {
   const { stageId, coverImage, source = 'manual-approved' } = save;
-  return withDocumentLock(folder, stageId, async () => {
+  // An editor has read what he saves. A text from elsewhere must not take the place of an article.
+  const isOfEditor = save.content === undefined || source === 'manual-edited';
+  const name = isOfEditor ? findName(folder, stageId) : ownNameOf(stageId);
+  return withKeyedLock(join(folder, name), async () => {
     const updatedAt = new Date().toISOString();
-    const existing = await readStageDocument(folder, stageId);
+    const existing = await readStageDocument(folder, stageId, name);
     const content = save.content ?? existing?.content ?? '';
     if (save.mode === 'append' && existing && save.content !== undefined) {
       const changes = { stage: stageOf(existing, stageId), source, updatedAt };
       const text = changeStageDocument(existing, changes, `${existing.content}\n\n${content}`);
-      return writeDocument(folder, stageId, text);
+      return writeDocument(folder, name, text);
     }
     const header: StageDocumentHeader = {
       stage: stageId,
@@ -88,18 +107,19 @@ export function saveStageDocument(folder: string, save: StageDocumentSave): Prom
     const text = existing
       ? changeStageDocument(existing, header, content)
       : composeStageDocument(header, content);
-    return writeDocument(folder, stageId, text);
+    return writeDocument(folder, name, text);
   });
 }
 
 /** Does nothing for a stage without a document. */
-export function markStageStale(folder: string, stageId: string): Promise<void> {
-  return withDocumentLock(folder, stageId, async () => {
-    const document = await readStageDocument(folder, stageId);
+export async function markStageStale(folder: string, stageId: string): Promise<void> {
+  const name = ownNameOf(stageId);
+  return withKeyedLock(join(folder, name), async () => {
+    const document = await readStageDocument(folder, stageId, name);
     if (!document) return;
     const stage = stageOf(document, stageId);
     const changes = { stage, status: 'stale', updatedAt: new Date().toISOString() } as const;
-    await writeDocument(folder, stageId, changeStageDocument(document, changes));
+    await writeDocument(folder, name, changeStageDocument(document, changes));
   });
 }
 
@@ -122,13 +142,4 @@ export async function listStageDocuments(folder: string): Promise<StageDocumentE
       return [{ stageId, stageName: stageId, status, source, updatedAt, contentPreview, path }];
     });
   return (await Promise.all(entries)).flat();
-}
-
-/** The editors save under the same lock: what they write between our reading and our writing must not be lost. */
-function withDocumentLock<Result>(
-  folder: string,
-  stageId: string,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  return withKeyedLock(join(folder, stageDocumentFileName(stageId)), work);
 }

@@ -1,6 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
-import { collectCanvasNodes, isMadeByRun, nodeHasResult, parseCanvasDocument } from '../../../common/canvas';
+import {
+  collectCanvasNodes,
+  collectStoryboardShots,
+  isMadeByRun,
+  nodeHasResult,
+  parseCanvasDocument,
+} from '../../../common/canvas';
 import { parseJson } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import {
@@ -45,6 +51,23 @@ export async function validatePlanArtifactOnDisk(
   }
   const isReplica = facts.projectType === 'viral-replicate';
   return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : { ok: true };
+}
+
+/**
+ * Whether a planning step has done its work. A canvas without shots is none of a plan: what lies there, the user has
+ * wished for by itself.
+ */
+export async function validatePlanStep(
+  projectId: string,
+  primitive: string,
+  options: DiskOptions = {},
+): Promise<PlanArtifactVerdict> {
+  const verdict = await validatePlanArtifactOnDisk(projectId, primitive, options);
+  if (!verdict.ok || toSubAgentKey(primitive) !== 'assetGraphBuilder') return verdict;
+  const { content = '', relativePath } = await readPlanArtifact(projectId, 'canvas.json', options);
+  const nodes = collectCanvasNodes(parseCanvasDocument(content)?.nodes);
+  if (nodes.some((node) => collectStoryboardShots(node).length > 0)) return verdict;
+  return { ok: false, reason: 'missing', feedback: `${relativePath} 里还没有分镜：请追加，保留已有节点。` };
 }
 
 /**

@@ -60,7 +60,7 @@ export function buildVoiceCatalogPrompt(voices: TtsVoice[]): string {
     '每个 `aiAudio` 节点的 `data.voice` 必须填写下表中的 voice_id，逐字复制，不得改写。',
     '',
     '- 禁止使用 "alloy"、"nova"、"shimmer"、"echo"、"default" 以及任何不在表中的 id。',
-    '- 先阅读分镜的 `dialogue` 或脚本，判断每位说话人的性别、年龄、气质与情绪，再选择音色。表中没有合适性别的音色时，选最接近的，并在总结里点名这位说话人。',
+    '- 按分镜的 `dialogue`、脚本或用户的话，判断每位说话人的性别、年龄、气质与情绪，再选择音色。表中没有合适性别的音色时，选最接近的，并在总结里点名这位说话人。',
     '- 单一旁白的项目，主链上的 `aiAudio` 节点默认共用同一个 voice_id；多角色时可以为不同角色选择不同音色。',
     '- 口播类项目的主旁白优先选择分类为"旁白"的音色。',
     '',

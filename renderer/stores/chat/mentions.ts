@@ -26,9 +26,12 @@ export function splitMentionSegments(text: string): MentionSegment[] {
   return segments;
 }
 
-/** What has been typed of an agent's id before the caret: "" right after the "@", nothing outside a mention. After a Latin letter or a digit it belongs to an address. */
+/**
+ * What has been typed of an agent's id or name before the caret: "" right after the "@", nothing outside a mention. After
+ * a Latin letter or a digit it belongs to an address.
+ */
 export function getMentionQueryAtCaret(text: string, caret: number): string | undefined {
-  return /(?:^|[^A-Za-z0-9])@((?:[A-Za-z][\w-]*)?)$/.exec(text.slice(0, caret))?.[1];
+  return /(?:^|[^A-Za-z0-9])@((?:\p{L}[\p{L}\p{M}\w-]*)?)$/u.exec(text.slice(0, caret))?.[1];
 }
 
 /** Addresses a text to an agent. The orchestrator listens anyway. */

@@ -6,7 +6,7 @@ import {
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
-import { readPlanArtifact, validatePlanArtifactOnDisk } from '../../../projects';
+import { readPlanArtifact, validatePlanStep } from '../../../projects';
 import { translateMain } from '../../../requests';
 import {
   type ArtifactWriteProof,
@@ -129,7 +129,7 @@ async function findFault(
     trustedStoredProof: false,
   });
   if (!written.ok) return { reason: 'format', text: `规划产物 proof 校验失败：${written.reason}` };
-  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
+  const verdict = await validatePlanStep(projectId, key, { episodeIdHint: episodeId });
   if (verdict.ok) return undefined;
   const text = verdict.feedback || '磁盘产物未通过语义校验';
   return {
@@ -150,7 +150,7 @@ export async function failPlanStep(
 ): Promise<keyof typeof CLOSING_WORDS> {
   const { plan, projectId, episodeId } = run;
   if (mayFailAgain(run, key, text)) return 'retry';
-  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
+  const verdict = await validatePlanStep(projectId, key, { episodeIdHint: episodeId });
   if (!verdict.ok) return 'exhausted';
   if (isInChain(run, key)) plan.settleUnchanged(key);
   run.retries.delete(key);

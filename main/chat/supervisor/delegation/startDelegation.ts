@@ -17,7 +17,7 @@ import {
   readPlanArtifact,
   readProjectById,
   readProjectTypeAndAspectRatio,
-  validatePlanArtifactOnDisk,
+  validatePlanStep,
 } from '../../../projects';
 import { sha256Of } from '../../../tools';
 import { describeUserWords } from '../planOrigins';
@@ -116,7 +116,7 @@ async function readFacts({ projectId, episodeId }: DelegationRun, key: string): 
   return {
     fileName,
     content: fileName && (await readPlanArtifact(projectId, fileName, options)).content,
-    isGood: (await validatePlanArtifactOnDisk(projectId, key, options)).ok,
+    isGood: (await validatePlanStep(projectId, key, options)).ok,
     outputFormat: buildPlanArtifactOutputFormat(key, projectType),
   };
 }

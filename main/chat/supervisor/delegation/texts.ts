@@ -31,6 +31,8 @@ export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
   `${TOOL_IDS.validateCanvasIntegrity} 的 warning 不得触发重复的规划委派，应写入摘要；明确的缺陷（缺少节点或连线、prompt 为空、解析失败）可增量委派 assetGraphBuilder 修复。`,
 ].join('');
 
+const SINGLE_MEDIUM = `用户只要单个素材时不用规划：用 ${TOOL_IDS.writeCanvasJson} 自己加节点。`;
+
 /** Why a planning step may not start now. */
 export function buildPlanOrderGateMessage(
   key: PlanPrimitiveId,
@@ -53,7 +55,7 @@ export function buildPlanOrderGateMessage(
     case 'already settled':
       return `${gate}内部状态异常——${key} 已 settled，但仍被 canStart。当前 expected=${expected}。请停止继续委派规划 sub agent，并向用户说明需重试或检查运行状态；不要宣称规划已完成。`;
     case 'out of order':
-      return `${gate}当前应委派 ${expected}，拒绝 ${key}。请先完成前序产物的可信写入与校验，再继续。`;
+      return `${gate}当前应委派 ${expected}，拒绝 ${key}。请先完成前序产物的可信写入与校验，再继续。${key === 'assetGraphBuilder' ? SINGLE_MEDIUM : ''}`;
     case 'run aborted':
       return `${gate}当前运行已中止，拒绝委派 ${key}。请直接结束本轮。`;
     case 'already in flight':
@@ -164,8 +166,8 @@ export function describeCanvas(content: string): string {
 export const CANVAS_UPDATED_GUIDANCE = [
   'assetGraphBuilder 已完成本次 canvas 更新。',
   '请用上面的统计向用户总结画布变更，不要读取 canvas.json。',
-  '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental）。',
-  '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，编排 agent 不得自行 patch 或写入画布。',
+  '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental），单个新素材除外。',
+  '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，不要自己改。',
   '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成（按钮现在的名字见下面）。',
 ].join('');
 
