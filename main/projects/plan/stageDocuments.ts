@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StageDocumentEntry } from '../../../bridge';
 import {
@@ -10,7 +10,7 @@ import {
   stageDocumentFileName,
   stripMdExtension,
 } from '../../../common/pipeline';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
 
@@ -21,12 +21,12 @@ const SLIDE_DECK_STORYBOARD = 'ppt-pdf.md';
 export async function readStageDocument(folder: string, stageId: string): Promise<StageDocument | null> {
   try {
     const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
-    return parseStageDocument(await readFile(join(folder, name), 'utf8'));
+    return parseStageDocument(await readRegularText(join(folder, name)));
   } catch {
     if (stageId !== 'storyboard') return null;
   }
   try {
-    const slides = parseStageDocument(await readFile(join(folder, SLIDE_DECK_STORYBOARD), 'utf8'));
+    const slides = parseStageDocument(await readRegularText(join(folder, SLIDE_DECK_STORYBOARD)));
     return { ...slides, frontmatter: { ...slides.frontmatter, stage: 'storyboard' } };
   } catch {
     return null;
@@ -113,7 +113,7 @@ export async function listStageDocuments(folder: string): Promise<StageDocumentE
     .filter((name) => name.endsWith('.md'))
     .map(async (name): Promise<StageDocumentEntry[]> => {
       const path = join(folder, name);
-      const text = await readFile(path, 'utf8').catch(() => undefined);
+      const text = await readRegularText(path).catch(() => undefined);
       if (text === undefined) return [];
       const { frontmatter, content } = parseStageDocument(text);
       const { status, source, updatedAt } = frontmatter;
