@@ -29,12 +29,15 @@ export default {
     newProject: 'New Project',
     noProjects: 'No projects yet',
     noProjectsDesc: 'Create your first project to get started.',
+    listFailed: 'Your projects cannot be shown right now',
     createProject: 'Create Project',
     openProject: 'Open Project',
     created: 'Created',
     changed: 'Last changed',
     episodes: 'Episodes',
     gone: "This project's folder cannot be found: it was moved or deleted, or its disk is not connected.",
+    leadsOut:
+      '{{path}} leads out of the project: there is a link on its way. Put the files themselves into the project',
     folderMissing:
       'The projects folder {{folder}} cannot be used now. Connect its disk, or choose another folder in the settings ({{message}})',
     canvasDamaged:

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import {
   type CanvasCount,
   type CanvasValidationIssue,
@@ -16,6 +15,7 @@ import {
   withoutRemovedRows,
 } from '../../common/canvas';
 import { isPlainObject } from '../../common/json';
+import { readRegularText } from '../../platform/files';
 import { locateCanvas, withCanvasLock } from '../projects';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
@@ -40,7 +40,7 @@ export function applyCanvasPatch(
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return refuse('invalid_project_id');
-    const text = await readFile(place.absolutePath, 'utf8').catch(() => undefined);
+    const text = await readRegularText(place.absolutePath).catch(() => undefined);
     if (text === undefined) return refuse('missing_canvas');
     const before = parseCanvasDocument(text);
     if (!before) return refuse('invalid_json');

@@ -82,9 +82,13 @@ export async function deleteProject(
 /** On a full disk the marker is there without its content, which is enough. */
 async function markDeleted(projectId: string): Promise<void> {
   const marker = join(getProjectDir(projectId), DELETED_MARKER);
-  await writeFile(marker, JSON.stringify({ deletedAt: new Date().toISOString() })).catch((error) => {
-    if (!existsSync(marker)) throw error;
-  });
+  // In a project of somebody else it may be a link to a file of the user's.
+  await rm(marker, { force: true }).catch(() => undefined);
+  await writeFile(marker, JSON.stringify({ deletedAt: new Date().toISOString() }), { flag: 'wx' }).catch(
+    (error) => {
+      if (!existsSync(marker)) throw error;
+    },
+  );
 }
 
 /** Deletes the chats and workflow runs of a project. Some tables appear with the first use of their subsystem. */

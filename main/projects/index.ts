@@ -50,7 +50,9 @@ export {
   folderOf,
   getProjectDir,
   getProjectJsonPath,
+  LONGEST_RECORD,
   PROJECT_FILE_NAME,
+  resolveInWorkspace,
   resolveSafePath,
   resolveScopedSafePath,
 } from './record/projectPaths';

@@ -1,12 +1,18 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
+import { readRegularTextSync } from '../../platform/files';
 import { ensureProjectDirs, getProjectsDir } from '../folders';
 import { findForeignApprovals } from './autoApproval';
 import { newestFirst } from './files/newestFirst';
-import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './record/projectPaths';
+import {
+  assertSafePathSegment,
+  getProjectDir,
+  getProjectJsonPath,
+  LONGEST_RECORD,
+} from './record/projectPaths';
 import {
   DELETED_MARKER,
   parseProjectRecord,
@@ -42,7 +48,7 @@ export async function listProjects(): Promise<ProjectRecord[]> {
 function readAtOnce(folder: string): ProjectRecord | null {
   try {
     if (existsSync(join(getProjectDir(folder), DELETED_MARKER))) return null;
-    return parseProjectRecord(readFileSync(getProjectJsonPath(folder), 'utf8'), folder);
+    return parseProjectRecord(readRegularTextSync(getProjectJsonPath(folder), LONGEST_RECORD), folder);
   } catch {
     return null;
   }

@@ -64,6 +64,8 @@ test('the list is newest first and passes over what is broken or in the bin', as
   await makeProject({ id: 'binned' });
   putFile('binned', '.deleted');
   putFile('damaged', 'project.json', '{');
+  // It could not be sent to the window, and the others not with it.
+  putFile('deep', 'project.json', `{"id": "deep", "pipeline": ${'['.repeat(5000)}${']'.repeat(5000)}}`);
   mkdirSync(getProjectDir('empty'));
   expect(await list()).toEqual(['new', 'old', 'created']);
   expect(readText('new', 'project.json')).toContain('"projectType": "general"');

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject, parseJson } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
@@ -19,7 +19,7 @@ import {
   parseAdaptationProposal,
 } from '../../common/series/adaptation';
 import { resolveGenreLabel } from '../../common/series/playbooks';
-import { readTextIfThere, writeFileAtomic } from '../../platform/files';
+import { readRegularText, readTextIfThere, writeFileAtomic } from '../../platform/files';
 import {
   getProjectDir,
   readJsonRecord,
@@ -36,7 +36,7 @@ import { changeEpisodeFolders, episodeFolder } from './episodeFolders';
 export async function readAdaptationProposal(
   projectId: string,
 ): Promise<{ proposal: AdaptationProposal; proposalHash: string }> {
-  const research = await readFile(resolveSafePath(projectId, 'research.md'), 'utf8');
+  const research = await readRegularText(resolveSafePath(projectId, 'research.md'));
   const proposal = parseAdaptationProposal(research);
   return { proposal, proposalHash: computeProposalHash(proposal) };
 }

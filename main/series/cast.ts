@@ -19,6 +19,7 @@ import {
   findCastFile,
   getProjectDir,
   readSeriesCharacter,
+  resolveInWorkspace,
   writeSeriesCharacter,
   writeSeriesLocation,
 } from '../projects';
@@ -64,13 +65,13 @@ function onlyReadable<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
 
 /** What each file in characters/ holds, or why it cannot be read, in the folder's order. */
 export function listCharacterRecords(projectId: string): Promise<PromiseSettledResult<SeriesCharacter>[]> {
-  const folder = join(getProjectDir(projectId), 'characters');
+  const folder = resolveInWorkspace(getProjectDir(projectId), 'characters');
   return readJsonFilesInDir(folder, (record) => normalizeCharacter({ id: 'unknown', ...record }));
 }
 
 /** The same for locations/, whose records may lack fields: nothing completes them. */
 export function listLocationRecords(projectId: string): Promise<PromiseSettledResult<SeriesLocation>[]> {
-  const folder = join(getProjectDir(projectId), 'locations');
+  const folder = resolveInWorkspace(getProjectDir(projectId), 'locations');
   return readJsonFilesInDir(folder, (record) => record as unknown as SeriesLocation);
 }
 

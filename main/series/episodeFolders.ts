@@ -6,7 +6,12 @@ import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
 import { makeFolder, renameWhenFree, resolveInside } from '../../platform/files';
-import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
+import {
+  getProjectDir,
+  resolveInWorkspace,
+  scaffoldEpisodeWorkspace,
+  type WorkspaceFiles,
+} from '../projects';
 
 /**
  * Lies in a workspace while the record that lists or drops it is being written. When the program is killed meanwhile,
@@ -16,8 +21,11 @@ const UNSETTLED = '.unsettled';
 
 /** The folder that an episode's record names; nothing when that lies outside the project's episodes. */
 export function episodeFolder(projectId: string, episode: EpisodeSummary): string | undefined {
-  const episodes = join(getProjectDir(projectId), 'episodes');
-  const folder = resolveInside(episodes, join(getProjectDir(projectId), episode.workspacePath));
+  const project = getProjectDir(projectId);
+  const episodes = join(project, 'episodes');
+  // The folder of all episodes may itself be a link.
+  const isOwn = resolveInside(project, episodes) !== undefined;
+  const folder = isOwn ? resolveInside(episodes, join(project, episode.workspacePath)) : undefined;
   return folder === episodes ? undefined : folder;
 }
 
@@ -32,7 +40,7 @@ export async function changeEpisodeFolders(
   { now, files }: { now: string; files: WorkspaceFiles },
   save: () => Promise<void>,
 ): Promise<void> {
-  const home = join(getProjectDir(project.id), 'episodes');
+  const home = resolveInWorkspace(getProjectDir(project.id), 'episodes');
   await clearLeftovers(home, project);
   const staging = join(home, `.staging-${randomUUID()}`);
   const aspectRatio = resolveProjectAspectRatio(project);
@@ -45,11 +53,14 @@ export async function changeEpisodeFolders(
       await writeFile(join(folder, UNSETTLED), '');
     }
     for (const { id } of added) {
-      await renameWhenFree(join(staging, id), join(home, id));
-      newFolders.push(join(home, id));
+      const folder = resolveInWorkspace(getProjectDir(project.id), 'episodes', id);
+      await renameWhenFree(join(staging, id), folder);
+      newFolders.push(folder);
     }
     // One that is gone already needs no mark.
-    for (const folder of oldFolders) await writeFile(join(folder, UNSETTLED), '').catch(() => undefined);
+    for (const folder of oldFolders) {
+      await writeFile(join(folder, UNSETTLED), '', { flag: 'wx' }).catch(() => undefined);
+    }
     await save();
   } catch (error) {
     for (const folder of newFolders) await remove(folder);

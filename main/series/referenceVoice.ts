@@ -1,5 +1,5 @@
-import { copyFile, rm } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
+import { rm, stat } from 'node:fs/promises';
+import { extname } from 'node:path';
 import {
   characterAudioAssetUrl,
   isReferenceAudioExtension,
@@ -8,7 +8,7 @@ import {
   type ReferenceAudioImport,
   type SeriesCharacter,
 } from '../../common/series';
-import { makeFolder, renameWhenFree, withKeyedLock } from '../../platform/files';
+import { copyFileAtomic, renameWhenFree, withKeyedLock } from '../../platform/files';
 import { FfmpegService } from '../media';
 import {
   assertSafePathSegment,
@@ -16,11 +16,14 @@ import {
   getProjectDir,
   readSeriesCharacter,
   resolveAssetUrlToPath,
+  resolveInWorkspace,
 } from '../projects';
 import { request, saveBody } from '../remote';
 import { requireSeriesProject } from './requireSeriesProject';
 
 const DOWNLOAD_MS = 60_000;
+/** Ends the name of the earlier recording while a new one takes its place. */
+const BACKUP = '.voice-restore.bak';
 
 /** Gives a character the recording its voice is cloned from. After a failure it has the one it had before. */
 export async function importCharacterReferenceAudio(
@@ -39,7 +42,7 @@ export async function importCharacterReferenceAudio(
         throw new Error('Reference audio must be between 5 seconds and 1 minute');
       }
       const target = voiceFile(extension);
-      const character = await replaceFile(incoming, target, voiceFile('.voice-restore.bak'), () =>
+      const character = await replaceFile(incoming, target, voiceFile(BACKUP), () =>
         changeSeriesCharacter(projectId, characterId, () => ({
           referenceAudioUrl: characterAudioAssetUrl(projectId, characterId, extension),
           referenceAudioSource: recording.source,
@@ -66,7 +69,7 @@ export async function clearCharacterReferenceAudio(
       referenceAudioUrl: undefined,
       voiceStatus: 'missing',
     }));
-    await removeFiles([...REFERENCE_AUDIO_EXTENSIONS, '.voice-restore.bak'].map(voiceFile));
+    await removeFiles([...REFERENCE_AUDIO_EXTENSIONS, BACKUP].map(voiceFile));
     return character;
   });
 }
@@ -78,8 +81,13 @@ function withVoiceLock<Result>(
   work: (voiceFile: (ending: string) => string) => Promise<Result>,
 ): Promise<Result> {
   const name = assertSafePathSegment(characterId, 'id');
-  const recording = join(getProjectDir(projectId), 'assets', 'audio', 'characters', name);
-  return withKeyedLock(recording, () => work((ending) => `${recording}${ending}`));
+  const voiceFile = (ending: string) =>
+    resolveInWorkspace(getProjectDir(projectId), 'assets', 'audio', 'characters', `${name}${ending}`);
+  return withKeyedLock(voiceFile(''), () => {
+    // All of them, before anything is changed.
+    [...REFERENCE_AUDIO_EXTENSIONS, BACKUP].forEach(voiceFile);
+    return work(voiceFile);
+  });
 }
 
 /** The previews of the voice catalog are MP3. */
@@ -93,8 +101,7 @@ function extensionOf(recording: ReferenceAudioImport): string {
 
 async function fetchRecording(recording: ReferenceAudioImport, target: string): Promise<void> {
   if (recording.source === 'manual') {
-    await makeFolder(dirname(target));
-    await copyFile(await resolveAssetUrlToPath(recording.sourcePath), target);
+    await copyFileAtomic(await resolveAssetUrlToPath(recording.sourcePath), target);
     return;
   }
   const { previewUrl, sourceVoiceId } = recording;
@@ -111,13 +118,12 @@ async function replaceFile<Result>(
   backup: string,
   then: () => Promise<Result>,
 ): Promise<Result> {
-  const hadOne = await copyFile(target, backup).then(
-    () => true,
-    (error: NodeJS.ErrnoException) => {
-      if (error.code !== 'ENOENT') throw error;
-      return false;
-    },
+  // Anything else that bears its name, such as a pipe, could not be copied.
+  const hadOne = await stat(target).then(
+    (found) => found.isFile(),
+    () => false,
   );
+  if (hadOne) await copyFileAtomic(target, backup);
   try {
     await renameWhenFree(incoming, target);
     return await then();

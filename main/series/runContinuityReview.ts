@@ -1,10 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../common/errors';
 import type { ProjectRecord } from '../../common/project';
 import { type ContinuityReport, completeLocation } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
-import { writeJsonAtomic } from '../../platform/files';
+import { readRegularText, writeJsonAtomic } from '../../platform/files';
 import { getProjectDir, readJsonRecord } from '../projects';
 import { translateMain } from '../requests';
 import { listCharacterRecords, listLocationRecords } from './cast';
@@ -27,7 +26,7 @@ export async function runContinuityReview(
   const episodes: ReviewedEpisode[] = [];
   for (const episode of project.episodes ?? []) {
     const folder = episodeFolder(project.id, episode);
-    const text = async (name: string) => (folder ? readFile(join(folder, name), 'utf8').catch(() => '') : '');
+    const text = async (name: string) => (folder ? readRegularText(join(folder, name)).catch(() => '') : '');
     episodes.push({
       ...episode,
       script: await text('script.md'),

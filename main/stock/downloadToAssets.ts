@@ -1,8 +1,13 @@
-import { join } from 'node:path';
 import { assetTypeOfFile } from '../../common/assets';
 import { putInPlace } from '../../platform/files';
 import { checkMedium } from '../media';
-import { assertProjectFolder, assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
+import {
+  assertProjectFolder,
+  assertSafePathSegment,
+  assertSafeProjectId,
+  getProjectDir,
+  resolveInWorkspace,
+} from '../projects';
 import { request, saveBody } from '../remote';
 import { translateMain } from '../requests';
 
@@ -19,7 +24,7 @@ export async function downloadToAssets(
 ): Promise<string> {
   assertSafeProjectId(projectId);
   const name = assertSafePathSegment(fileName, 'file name');
-  const file = join(getProjectDir(projectId), 'assets', folder, name);
+  const file = resolveInWorkspace(getProjectDir(projectId), 'assets', folder, name);
   await assertProjectFolder(projectId);
   const response = await request(address, { headersWithin: BEGIN_MS, within: DOWNLOAD_MS });
   if (!response.ok) {

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { readRegularFile } from '../../platform/files';
 import { describeTool } from './context/describeTool';
 import { answerForProject } from './context/projectContext';
 import { changeTextFile } from './files/changeTextFile';
@@ -32,7 +32,7 @@ export function createWorkspaceEditFileTool(): AgentTool {
         let replacements = 0;
         try {
           await changeTextFile(projectId, path, TOOL_IDS.editFile, async (file) => {
-            const bytes = await readFile(file);
+            const bytes = await readRegularFile(file);
             // What cannot be read as text would be written back damaged.
             if (!isUtf8(bytes)) throw new Error(`${path} 不是 UTF-8 文本`);
             const pieces = oldString ? bytes.toString('utf8').split(oldString) : [];

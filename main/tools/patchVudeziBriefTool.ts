@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME, vudeziBriefSchema } from '../../common/breakdown';
 import { parseJson, presentFields } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { resolveToolOutput } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
@@ -32,7 +31,7 @@ export function createPatchVudeziBriefTool(): AgentTool {
         if (Object.keys(patch).length === 0) throw new Error('patch_vudezi_brief: 至少提供一个字段');
         const file = resolveToolOutput(projectId, VUDEZI_BRIEF_FILE_NAME, TOOL_IDS.patchVudeziBrief);
         const brief = await withKeyedLock(file, async () => {
-          const current = parseVudeziBrief(parseJson(await readFile(file, 'utf8')));
+          const current = parseVudeziBrief(parseJson(await readRegularText(file)));
           const changed = parseVudeziBrief({ ...current, ...patch });
           await writeJsonAtomic(file, changed);
           return changed;

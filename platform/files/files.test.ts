@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
+import { devNull, homedir, tmpdir } from 'node:os';
 import { join, win32 } from 'node:path';
 import { expect, test } from 'vitest';
 import {
@@ -11,6 +11,8 @@ import {
   homeFolder,
   makeFolder,
   putBackFolders,
+  readRegularTextSync,
+  readTextIfThere,
   removeLeftovers,
   renameWhenFree,
   replaceFolder,
@@ -93,12 +95,28 @@ test('what killed programs have left goes, what may still be written stays', asy
   const leftovers = join(folder, 'leftovers');
   await makeFolder(join(leftovers, 'assets'));
   const hourAgo = new Date(Date.now() - 3_700_000);
+  // A folder that somebody has packed may lead to others, and back to itself.
+  const elsewhere = join(folder, 'elsewhere');
+  await writeFileAtomic(join(elsewhere, old!), '');
+  await utimes(join(elsewhere, old!), hourAgo, hourAgo);
+  symlinkSync(elsewhere, join(leftovers, 'link'));
+  for (const name of ['a', 'b', 'c', 'd']) symlinkSync('.', join(leftovers, name));
   for (const name of [old!, film!, young!, 'mine.tmp']) {
     await writeFile(join(leftovers, 'assets', name), '');
     if (name !== young) await utimes(join(leftovers, 'assets', name), hourAgo, hourAgo);
   }
   await removeLeftovers(leftovers);
   expect((await readdir(join(leftovers, 'assets'))).sort()).toEqual([young, 'mine.tmp']);
+  expect(await readdir(elsewhere)).toEqual([old]);
+});
+
+test('only ordinary files are read, and no longer ones than asked for', async () => {
+  const file = join(folder, 'long.txt');
+  await writeFile(file, 'four');
+  expect(readRegularTextSync(file, 4)).toBe('four');
+  expect(() => readRegularTextSync(file, 3)).toThrow('too large');
+  await expect(readTextIfThere(devNull)).rejects.toThrow('no ordinary file');
+  expect(await readTextIfThere(join(folder, 'none'))).toBeUndefined();
 });
 
 test('too little room on a disk is a full disk, and a folder that is not there yet has any', async () => {

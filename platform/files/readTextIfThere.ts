@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
+import { readRegularText } from './readRegularFile';
 
-/** The text of a file; nothing when there is none. Any other failure to read it is raised. */
+/** The text of an ordinary file; nothing when there is none. Any other failure to read it is raised. */
 export async function readTextIfThere(file: string): Promise<string | undefined> {
   try {
-    return await readFile(file, 'utf8');
+    return await readRegularText(file);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
     throw error;

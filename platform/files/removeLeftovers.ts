@@ -6,11 +6,12 @@ const TEMPORARY_FILE = /^\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.\w+$/;
 /** A younger one may still be written. */
 const OLD_MS = 3_600_000;
 
-/** Deletes the temporary files that killed programs have left below a folder. Never fails. */
+/** Deletes the temporary files that killed programs have left below a folder, links not followed. Never fails. */
 export async function removeLeftovers(folder: string, now = Date.now()): Promise<void> {
-  const names = await readdir(folder, { recursive: true }).catch(() => []);
-  for (const name of names.filter((path) => TEMPORARY_FILE.test(path.split(/[/\\]/).at(-1)!))) {
-    const file = join(folder, name);
+  // Only with types, the walk leaves links alone.
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
+  for (const { name, parentPath } of entries.filter((entry) => TEMPORARY_FILE.test(entry.name))) {
+    const file = join(parentPath, name);
     const age = await stat(file).then(
       ({ mtimeMs }) => now - mtimeMs,
       () => 0,

@@ -1,4 +1,5 @@
 import type { AccountUser } from '../../common/account';
+import { messageOf } from '../../common/errors';
 import { useFontCatalogStore, useProjectStore, useSettingsStore } from '../stores';
 
 /**
@@ -9,7 +10,7 @@ export async function bootstrapRenderer(): Promise<void> {
   try {
     await useSettingsStore.getState().loadSettings();
   } catch (error) {
-    useProjectStore.setState({ isListAwaited: false });
+    useProjectStore.setState({ isListAwaited: false, listFailure: messageOf(error) });
     throw error;
   }
   // The projects lie on this machine: they must not wait for an account service that does not answer.

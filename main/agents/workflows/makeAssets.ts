@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import {
   type Canvas,
   type CanvasNode,
@@ -12,6 +11,7 @@ import {
 import { textOf } from '../../../common/json';
 import { placeFields } from '../../../common/project';
 import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
+import { readRegularText } from '../../../platform/files';
 import { changeCanvasNode } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
@@ -156,5 +156,5 @@ async function readNodes(path: string): Promise<CanvasNode[]> {
 }
 
 async function readStoredCanvas(path: string): Promise<Canvas> {
-  return readOpenCanvas(await readFile(path, 'utf8'));
+  return readOpenCanvas(await readRegularText(path));
 }

@@ -6,6 +6,7 @@ import { readTextIfThere, writeFileAtomic } from '../../../platform/files';
 import { runWorker } from '../../../platform/workers';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService, writeWithFfmpeg } from '../../media';
+import { resolveInWorkspace } from '../../projects';
 import { BEAT_LIBRARY, BEAT_SAMPLE_RATE, type DetectedBeats } from './detectBeats';
 
 const SHORTEST_SEC = 2;
@@ -46,7 +47,7 @@ export async function analyzeAudioBeats(request: BeatAnalysisRequest): Promise<B
   const mark = { mtimeMs, sizeBytes };
   const cacheKey = buildBeatCacheKey(workspaceRelativePath, mark);
   const cachePath = `assets/analysis/${cacheKey}.beats.json`;
-  const cacheFile = join(workspaceRoot, cachePath);
+  const cacheFile = resolveInWorkspace(workspaceRoot, cachePath);
 
   const known = forceRefresh ? undefined : await readCache(cacheFile, cacheKey, mark);
   if (known) return { ...known, cachePath };

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { isPlainObject, tryParseJson } from '../../../common/json';
+import { readRegularText } from '../../../platform/files';
 import { getProjectJsonPath } from '../../projects';
 
 /** Whether the project answers all questions itself. Any doubt means no. */
 export async function readProjectAutoApprove(projectId: string): Promise<boolean> {
   try {
-    const project = tryParseJson(await readFile(getProjectJsonPath(projectId), 'utf8'));
+    const project = tryParseJson(await readRegularText(getProjectJsonPath(projectId)));
     return isPlainObject(project) && project.autoApprove === true;
   } catch {
     return false;

@@ -3,6 +3,7 @@ import type { CollectDestination } from '../../../common/collectors';
 import { toSlashes } from '../../../common/paths';
 import { isPathInside, makeFolder, pathIsDirectory } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
+import { resolveInWorkspace } from '../../projects';
 
 /** The folder of an existing project. */
 export async function resolveDownloadProjectDir(projectId: string): Promise<string> {
@@ -40,7 +41,7 @@ export async function openDownloadPlace(destination: CollectDestination): Promis
   if (destination.type === 'project') {
     const folder = await resolveDownloadProjectDir(destination.projectId);
     return {
-      plan: (inProject) => join(folder, inProject),
+      plan: (inProject) => resolveInWorkspace(folder, inProject),
       nameOf: (file) => toProjectRelativePath(folder, file),
     };
   }

@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import type { Place } from '../../../common/project';
 import { copyFileAtomic } from '../../../platform/files';
-import { assetUrlToProjectFilePath, folderOf } from '../../projects';
+import { assetUrlToProjectFilePath, folderOf, resolveInWorkspace } from '../../projects';
 import { sfxCatalogService } from '../../sounds';
 import { fontCatalogService } from '../fonts';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
@@ -98,7 +97,7 @@ async function prepareSound(
     const { fileName, assetUrl } = await sfxCatalogService.ensureLocalAsset(entry, place.projectId);
     const [shared, own] = [
       assetUrlToProjectFilePath(assetUrl),
-      join(folderOf(place), 'assets/audio', fileName),
+      resolveInWorkspace(folderOf(place), 'assets/audio', fileName),
     ];
     // An episode's composition reaches its own folder alone.
     if (own !== shared) await copyFileAtomic(shared, own);

@@ -1,7 +1,7 @@
-import { join } from 'node:path';
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { resolveInWorkspace } from '../../projects';
 
 /**
  * What a workspace's cut and film were made from, each thing by its fingerprint: times tell little, since everybody
@@ -25,10 +25,11 @@ const madeFromSchema = z.object({
 export type MadeFrom = z.infer<typeof madeFromSchema>;
 
 /** Beside the films, where the windows hear of its changes. */
-const fileIn = (workspace: string) => join(workspace, 'exports', '.made-from.json');
+const fileIn = (workspace: string) => resolveInWorkspace(workspace, 'exports', '.made-from.json');
 
 export async function readMadeFrom(workspace: string): Promise<MadeFrom> {
-  const text = await readTextIfThere(fileIn(workspace)).catch(() => undefined);
+  const read = async () => readTextIfThere(fileIn(workspace));
+  const text = await read().catch(() => undefined);
   return madeFromSchema.safeParse(tryParseJson(text ?? '')).data ?? {};
 }
 

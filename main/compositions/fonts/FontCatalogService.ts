@@ -1,13 +1,18 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FontCatalogEntry, FontSpec, GlyphCheckResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import type { Database } from '../../../platform/database';
-import { makeFolder, readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import {
+  makeFolder,
+  readRegularText,
+  readTextIfThere,
+  withKeyedLock,
+  writeFileAtomic,
+} from '../../../platform/files';
 import { getAnonSupabaseClient } from '../../account';
 import { getProjectsDir } from '../../folders';
-import { assertSafeProjectId } from '../../projects';
+import { assertSafeProjectId, resolveInWorkspace } from '../../projects';
 import { hostedFailure } from '../../remote';
 import { embedFont } from './embedFont';
 import { FontCatalogError } from './FontCatalogError';
@@ -144,6 +149,7 @@ export class FontCatalogService {
     specs: readonly FontSpec[],
   ): Promise<{ cssPath: string; fontFiles: string[] }> {
     return withKeyedLock(`fonts:${folder}`, async () => {
+      resolveInWorkspace(dirname(folder), folder);
       await makeFolder(folder);
       const files = new Map<string, string>();
       const rules = new Set<string>();
@@ -197,7 +203,7 @@ export class FontCatalogService {
     const folder = join(workspace, 'fonts');
     const expected = await this.bundled.specs();
     const missing = expected.filter((spec) => !existsSync(join(folder, workspaceFontFileName(spec))));
-    const css = await readFile(join(folder, STYLESHEET), 'utf8').catch(() => '');
+    const css = await readRegularText(join(folder, STYLESHEET)).catch(() => '');
     return { expected, missing, needsCssRegen: !css.trim() };
   }
 

@@ -1,7 +1,7 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir } from 'node:fs/promises';
 import { readElements, TextEdits } from '../../../platform/compositor';
-import { withKeyedLock } from '../../../platform/files';
+import { readRegularText, withKeyedLock } from '../../../platform/files';
+import { resolveInWorkspace } from '../../projects';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
 
 /** The next unused number of each kind. */
@@ -18,7 +18,7 @@ export function assignMediaElementIds(workspace: string): Promise<number> {
       resolveCompositionFile(workspace).absolutePath,
       ...(await listSubCompositionFiles(workspace)),
     ];
-    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
+    const texts = await Promise.all(files.map((file) => readRegularText(file)));
     const first = nextIds(texts.join('\n'));
     const next = { ...first };
     for (const file of files) await changeCompositionFile(file, (html) => withMediaIds(html, next));
@@ -28,12 +28,12 @@ export function assignMediaElementIds(workspace: string): Promise<number> {
 
 /** Pages of older projects that the composition shows inside itself. */
 async function listSubCompositionFiles(workspace: string): Promise<string[]> {
-  const folder = join(workspace, 'compositions');
+  const folder = resolveInWorkspace(workspace, 'compositions');
   const names = await readdir(folder).catch(() => []);
   return names
     .filter((name) => name.endsWith('.html'))
     .sort()
-    .map((name) => join(folder, name));
+    .map((name) => resolveInWorkspace(workspace, 'compositions', name));
 }
 
 /** Numbers that only a script or a style still names count as used: they mean an element that was there. */

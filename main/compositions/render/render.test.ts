@@ -111,7 +111,7 @@ test('a render is started with what was asked for, and its places are checked fi
   await fails({}, `Refusing to render through symlink output: ${film}`);
   rmSync(join(film, '..'), { recursive: true });
   symlinkSync(elsewhere, join(film, '..'));
-  await fails({}, `Path escapes workspace: ${elsewhere}`);
+  await fails({}, 'exports 通过链接指向了项目之外。请把文件本身放进项目');
   expect(readdirSync(elsewhere)).toEqual([]);
 });
 

@@ -1,5 +1,5 @@
-import { readdir, readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import type {
   ProjectZeravurarusCacheStats,
   ZeravurarusCacheCleanupRequest,
@@ -8,7 +8,15 @@ import type {
 } from '../../../bridge';
 import { succeeds } from '../../../common/errors';
 import { parseJson } from '../../../common/json';
-import { getDirectorySize, listFiles, listFolders, sumOf } from '../../../platform/files';
+import {
+  getDirectorySize,
+  listFiles,
+  listFolders,
+  readRegularText,
+  resolveInside,
+  sumOf,
+} from '../../../platform/files';
+import { LONGEST_RECORD } from '../../projects';
 
 const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
 const PREPARED_ASSETS_DIR_NAME = 'prepared-assets';
@@ -54,12 +62,11 @@ export async function measureProjectZeravurarusCache(
   folder: string,
   projectId: string,
 ): Promise<ProjectZeravurarusCacheStats | undefined> {
-  const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
   const [cacheBytes, tempFiles, preparedAssetsBytes, backupBytes, works] = await Promise.all([
-    getDirectorySize(cache),
-    listFiles(cache, TEMP_FILE_MARKER),
-    getDirectorySize(join(cache, PREPARED_ASSETS_DIR_NAME)),
-    getDirectorySize(join(cache, BACKUP_DIR_NAME)),
+    measureCache(folder),
+    listTempFiles(folder),
+    measureCache(folder, PREPARED_ASSETS_DIR_NAME),
+    measureCache(folder, BACKUP_DIR_NAME),
     listRenderWorks(join(folder, RENDERS_DIR_NAME)),
   ]);
   const full = works.filter(({ bytes }) => bytes > 0);
@@ -80,7 +87,20 @@ export async function measureProjectZeravurarusCache(
   };
 }
 
+// A project can come from anybody: where a link leads out of it, nothing is the renderer's.
+
+async function measureCache(folder: string, part = ''): Promise<number> {
+  const cache = resolveInside(folder, join(ZERAVURARUS_CACHE_DIR_NAME, part));
+  return cache ? getDirectorySize(cache) : 0;
+}
+
+async function listTempFiles(folder: string) {
+  const cache = resolveInside(folder, ZERAVURARUS_CACHE_DIR_NAME);
+  return cache ? listFiles(cache, TEMP_FILE_MARKER) : [];
+}
+
 async function listRenderWorks(renders: string): Promise<{ path: string; bytes: number }[]> {
+  if (!resolveInside(dirname(renders), renders)) return [];
   const entries = await readdir(renders, { withFileTypes: true }).catch(() => []);
   const works = entries.filter(
     (entry) => entry.isDirectory() && entry.name.startsWith(RENDER_WORK_DIR_PREFIX),
@@ -95,7 +115,7 @@ async function listRenderWorks(renders: string): Promise<{ path: string; bytes: 
 
 export async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
   try {
-    const { topic } = parseJson(await readFile(join(folder, 'project.json'), 'utf8'));
+    const { topic } = parseJson(await readRegularText(join(folder, 'project.json'), LONGEST_RECORD));
     return topic.trim() || fallback;
   } catch {
     return fallback;
@@ -114,8 +134,7 @@ export async function cleanupZeravurarusCache(
   const done = { deletedBytes: 0, deletedFileCount: 0, affectedProjectCount: 0 };
   for (const id of ids) {
     const folder = join(projectsDir, id);
-    const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
-    const deleted = scope === 'all' ? await deleteAll(folder, cache) : await deleteTempFiles(cache);
+    const deleted = scope === 'all' ? await deleteAll(folder) : await deleteTempFiles(folder);
     done.deletedBytes += deleted.deletedBytes;
     done.deletedFileCount += deleted.deletedFileCount;
     if (deleted.isAffected) done.affectedProjectCount++;
@@ -131,9 +150,10 @@ interface Deleted {
   isAffected: boolean;
 }
 
-async function deleteAll(folder: string, cache: string): Promise<Deleted> {
-  const bytes = await getDirectorySize(cache);
-  const tempFiles = await listFiles(cache, TEMP_FILE_MARKER);
+async function deleteAll(folder: string): Promise<Deleted> {
+  const bytes = await measureCache(folder);
+  const tempFiles = await listTempFiles(folder);
+  const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
   // A cache in use stays; the work of renders goes all the same.
   const isCacheDeleted = bytes > 0 && (await succeeds(rm(cache, { recursive: true })));
   const works = await deleteRenderWorkDirs(join(folder, RENDERS_DIR_NAME));
@@ -145,7 +165,7 @@ async function deleteAll(folder: string, cache: string): Promise<Deleted> {
 }
 
 async function deleteTempFiles(folder: string): Promise<Deleted> {
-  const files = await listFiles(folder, TEMP_FILE_MARKER);
+  const files = await listTempFiles(folder);
   for (const { path } of files) await rm(path, { force: true });
   return {
     deletedBytes: sumOf(files.map(({ bytes }) => bytes)),

@@ -1,7 +1,6 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readRegularFile, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';
 
 /** The file of a workspace's composition. Every workspace has just one, so no other name is accepted. */
@@ -29,7 +28,7 @@ export function withCompositionLock<Result>(
  */
 export function changeCompositionFile(file: string, change: (html: string) => string): Promise<void> {
   return withCompositionLock(file, async () => {
-    const bytes = await readFile(file);
+    const bytes = await readRegularFile(file);
     // Some editors save Chinese in an encoding of their own: read byte by byte, such a text comes back whole.
     const encoding = isUtf8(bytes) ? 'utf8' : 'latin1';
     const html = bytes.toString(encoding);

@@ -5,7 +5,12 @@ import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge'
 import { type DeliverableScript, deliverableScriptSchema } from '../../../common/generation';
 import { writeFileAtomic } from '../../../platform/files';
 import { getAppDir } from '../../folders';
-import { assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../../projects';
+import {
+  assertSafePathSegment,
+  assertSafeProjectId,
+  getProjectDir,
+  resolveInWorkspace,
+} from '../../projects';
 import { answer, registerIpcHandler } from '../../requests';
 import { makePdf } from './makePdf';
 import { makePptx } from './makePptx';
@@ -59,7 +64,7 @@ function outputPath(projectId: string, title: string, extension: string): string
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '');
   const name = `${safeTitle || 'tessaloom-export'}-${Date.now()}.${extension}`;
-  return join(getProjectDir(projectId), 'assets', name);
+  return resolveInWorkspace(getProjectDir(projectId), 'assets', name);
 }
 
 /** The chats lie beside each other: there, an id that names a folder within a folder means another file. */

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { open, readFile, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, extname } from 'node:path';
 import { isPlainObject, textOf } from '../../../common/json';
 import { renameWhenFree } from '../../../platform/files';
-import { getProjectDir } from '../../projects';
+import { getProjectDir, resolveInWorkspace } from '../../projects';
 import {
   emptyAnswer,
   GatewayError,
@@ -51,7 +51,8 @@ export async function editProjectImage(
   form.set('image', new Blob([await readFile(file)], { type }), basename(file));
 
   const name = randomUUID().slice(0, 8);
-  const imageAt = (ending: string) => join(getProjectDir(projectId), 'assets', 'images', `${name}.${ending}`);
+  const imageAt = (ending: string) =>
+    resolveInWorkspace(getProjectDir(projectId), 'assets', 'images', `${name}.${ending}`);
   let revisedPrompt: string | undefined;
   await orderFile(
     // The program ends after it.

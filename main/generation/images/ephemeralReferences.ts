@@ -1,11 +1,15 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import { buildProjectAssetUrl } from '../../../common/assets';
 import type { BackgroundTask } from '../../../common/tasks';
 import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
 import { writeFileAtomic } from '../../../platform/files';
-import { assertSafeProjectId, assetUrlToProjectFilePath, getProjectDir } from '../../projects';
+import {
+  assertSafeProjectId,
+  assetUrlToProjectFilePath,
+  getProjectDir,
+  resolveInWorkspace,
+} from '../../projects';
 import { compressReferenceImageDataUrl } from './compressImage';
 
 /** Begins the file name of a picture that lives only as long as its task. */
@@ -54,7 +58,7 @@ async function storeReference(projectId: string, url: string): Promise<string> {
   assertSafeProjectId(projectId);
   const fileName = `${EPHEMERAL_REFERENCE_IMAGE_PREFIX}${randomUUID()}.jpg`;
   const [, jpeg = ''] = (await compressReferenceImageDataUrl(url)).split(',');
-  const file = join(getProjectDir(projectId), 'assets', 'images', fileName);
+  const file = resolveInWorkspace(getProjectDir(projectId), 'assets', 'images', fileName);
   await writeFileAtomic(file, Buffer.from(jpeg, 'base64'));
   return buildProjectAssetUrl({ projectId, mediaDir: 'images', fileName });
 }

@@ -1,11 +1,12 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OrphanDataStats, OrphanPurgeResult } from '../../../bridge';
 import { parseJson, textOf } from '../../../common/json';
 import { AGENT_TABLES } from '../../../platform/agents';
 import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
-import { DELETED_MARKER, listSeenFolders, PROJECT_FILE_NAME } from '../../projects';
+import { readRegularTextSync } from '../../../platform/files';
+import { DELETED_MARKER, LONGEST_RECORD, listSeenFolders, PROJECT_FILE_NAME } from '../../projects';
 import { clearProject, deleteProjectChatData } from './deleteProjectData';
 import { measureRows, rowsIfThere } from './measureRows';
 import { possibleProjectsOf, projectIdFromResourceId } from './projectResources';
@@ -184,7 +185,9 @@ async function listLiveProjects(projectsDir: string): Promise<LiveProjects> {
 /** Synchronous on purpose: through the thread pool, a thousand small files take ten times as long. */
 function readProjectId(projectsDir: string, folder: string): string | undefined {
   try {
-    const record = parseJson(readFileSync(join(projectsDir, folder, PROJECT_FILE_NAME), 'utf8'));
+    const record = parseJson(
+      readRegularTextSync(join(projectsDir, folder, PROJECT_FILE_NAME), LONGEST_RECORD),
+    );
     return textOf(record.id) || folder;
   } catch {
     return undefined;

@@ -9,9 +9,9 @@ import {
   LEGACY_VIDEO_DIR,
   type ProjectAsset,
 } from '../../../common/assets';
-import { copyFileAtomic, resolveInside, writeFileAtomic } from '../../../platform/files';
+import { copyFileAtomic, pathIsDirectory, resolveInside, writeFileAtomic } from '../../../platform/files';
 import { newestFirst } from '../files/newestFirst';
-import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
+import { assertSafePathSegment, getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { resolveAssetUrlToPath } from './assetUrls';
 import { nameByNode } from './nameByNode';
@@ -24,12 +24,12 @@ function projectFolder(projectId: string): string {
 }
 
 export function projectAssetsDir(projectId: string): string {
-  return join(projectFolder(projectId), 'assets');
+  return resolveInWorkspace(projectFolder(projectId), 'assets');
 }
 
 export function episodeAssetsDir(projectId: string, episodeId: string): string {
   const episode = assertSafePathSegment(episodeId, 'episode id');
-  return join(projectFolder(projectId), 'episodes', episode, 'assets');
+  return resolveInWorkspace(projectFolder(projectId), 'episodes', episode, 'assets');
 }
 
 /** The media and documents of an episode, or of the project with all its episodes; newest first. */
@@ -39,9 +39,9 @@ export async function listProjectAssets({
   episodeId,
 }: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
   const assets = episodeId
-    ? await scanAssetFiles(episodeAssetsDir(projectId, episodeId))
+    ? await scanAssetFiles(projectId, episodeAssetsDir(projectId, episodeId))
     : [
-        ...(await scanAssetFiles(projectAssetsDir(projectId))),
+        ...(await scanAssetFiles(projectId, projectAssetsDir(projectId))),
         ...(await listDecks(projectId)),
         ...(await listAllEpisodeAssets(projectId)),
       ];
@@ -73,23 +73,32 @@ const isDeck = (fileName: string) => assetTypeOfFile(fileName) === 'ppt';
 async function listAllEpisodeAssets(projectId: string): Promise<ProjectAsset[]> {
   const episodes = await episodeFolders(projectId);
   const folders = episodes.flatMap((episode) => ASSET_DIR_NAMES.map((name) => join(episode, 'assets', name)));
-  return (await Promise.all(folders.map(scanAssetFiles))).flat();
+  return (await Promise.all(folders.map((folder) => scanAssetFiles(projectId, folder)))).flat();
 }
 
 async function episodeFolders(projectId: string): Promise<string[]> {
-  const folder = join(projectFolder(projectId), 'episodes');
+  const folder = resolveInWorkspace(projectFolder(projectId), 'episodes');
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   // Hidden ones are episodes that are just being made or deleted.
   const episodes = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
   return episodes.map(({ name }) => join(folder, name));
 }
 
-/** Every asset in a folder and below it; a folder that cannot be listed has none. */
-async function scanAssetFiles(folder: string): Promise<ProjectAsset[]> {
+/**
+ * Every asset in a folder and below it; a folder that cannot be listed has none. Throws for one that is linked to
+ * another place: its user would take an empty list for a loss.
+ */
+async function scanAssetFiles(projectId: string, folder: string): Promise<ProjectAsset[]> {
+  const project = projectFolder(projectId);
+  resolveInWorkspace(project, folder);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const found = entries.map(async (entry) => {
     const path = join(folder, entry.name);
-    if (entry.isDirectory()) return scanAssetFiles(path);
+    if (entry.isDirectory()) return scanAssetFiles(projectId, path);
+    if (entry.isSymbolicLink() && !resolveInside(project, path)) {
+      if (await pathIsDirectory(path)) resolveInWorkspace(project, path);
+      return [];
+    }
     const asset = await readAsset(path);
     return asset ? [asset] : [];
   });
@@ -114,7 +123,7 @@ export async function getAssetInfo(
 ): Promise<ProjectAsset | undefined> {
   const name = assertSafePathSegment(fileName, 'file name');
   for (const path of await placesOf(projectId, name, whereabouts)) {
-    const asset = await readAsset(path, name);
+    const asset = await readAsset(resolveInWorkspace(projectFolder(projectId), path), name);
     if (asset) return asset;
   }
   return undefined;
@@ -180,7 +189,7 @@ export async function uploadProjectAsset(upload: AskOf<'asset:upload'>): Promise
   const type = assetTypeOfFile(name);
   if (!type) throw new Error(`Unsupported asset type: ${name}`);
   const assets = episodeId ? episodeAssetsDir(projectId, episodeId) : projectAssetsDir(projectId);
-  const path = join(assets, ASSET_TYPE_DIRS[type], name);
+  const path = resolveInWorkspace(projectFolder(projectId), assets, ASSET_TYPE_DIRS[type], name);
   await assertProjectFolder(projectId);
   await resolveProjectFilePath(projectId, '', episodeId); // refuses an episode that is gone
   if (data) await writeFileAtomic(path, data instanceof ArrayBuffer ? new Uint8Array(data) : data);

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { basename, isAbsolute, join, relative } from 'node:path';
+import { basename, isAbsolute, relative } from 'node:path';
 import {
   assetSegmentsToRelativePath,
   buildAssetUrl,
@@ -11,7 +11,13 @@ import { episodeOf, wholeSeries } from '../../../common/project';
 import { resolveInside } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import { findPlace } from '../record/placeFiles';
-import { assertSafeProjectId, folderOf, getProjectDir, resolveSafePath } from '../record/projectPaths';
+import {
+  assertSafeProjectId,
+  folderOf,
+  getProjectDir,
+  resolveInWorkspace,
+  resolveSafePath,
+} from '../record/projectPaths';
 
 /** The parts of an `asset://` or `projectfile://` address, its path still encoded; nothing for any other text. */
 export function splitProjectAddress(address: string) {
@@ -88,7 +94,7 @@ export async function resolveCanvasMediaOutput(target: {
       throw new Error('Invalid asset path');
     }
     return {
-      outputDir: join(getProjectDir(projectId), 'assets', ...segments),
+      outputDir: resolveInWorkspace(getProjectDir(projectId), 'assets', ...segments),
       buildAssetUrl: (fileName) => buildAssetUrl(projectId, [...segments, fileName]),
     };
   }
@@ -96,7 +102,7 @@ export async function resolveCanvasMediaOutput(target: {
   const place = target.episodeId ? await findPlace(projectId, target.episodeId) : wholeSeries(projectId);
   const episodeId = episodeOf(place);
   return {
-    outputDir: join(folderOf(place), 'assets', mediaDir),
+    outputDir: resolveInWorkspace(folderOf(place), 'assets', mediaDir),
     ...(episodeId && { episodeId }),
     buildAssetUrl: (fileName) => buildProjectAssetUrl({ projectId, mediaDir, fileName, episodeId }),
   };

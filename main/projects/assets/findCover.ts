@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
+import { resolveInside } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
 import { listProjectAssets } from './assetFiles';
 
@@ -13,5 +14,5 @@ export async function findCover(projectId: string): Promise<string | undefined> 
 async function findExport(folder: string): Promise<string | undefined> {
   const names = await readdir(join(folder, 'exports')).catch(() => []);
   const film = names.find((name) => name.startsWith('final.') && assetTypeOfFile(name) === 'video');
-  return film && join(folder, 'exports', film);
+  return film && resolveInside(folder, join('exports', film));
 }

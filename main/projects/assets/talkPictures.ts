@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { buildProjectFileUrl } from '../../../common/assets';
 import { listFolders, writeFileAtomic } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
-import { getProjectDir } from '../record/projectPaths';
+import { getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 import { assertProjectFolder } from '../record/projectRecord';
 
 /** Hidden in the project, and never reported as a change of it. */
@@ -40,7 +40,7 @@ export async function keepTalkPicture(
   const mark = createHash('sha256').update(bytes).digest('hex').slice(0, 32);
   const name = `${mark}.${ENDINGS[picture.mimeType]}`;
   await assertProjectFolder(projectId);
-  const file = join(getProjectDir(projectId), FOLDER, name);
+  const file = resolveInWorkspace(getProjectDir(projectId), FOLDER, name);
   await access(file).catch(() => writeFileAtomic(file, bytes));
   return buildProjectFileUrl(projectId, `${FOLDER}/${name}`);
 }
@@ -68,7 +68,7 @@ export async function deleteTalkPictures(
   projectId: string,
   { shown, gone }: { shown: ReadonlySet<string>; gone: ReadonlySet<string> },
 ): Promise<void> {
-  const folder = join(getProjectDir(projectId), FOLDER);
+  const folder = resolveInWorkspace(getProjectDir(projectId), FOLDER);
   for (const name of await readdir(folder).catch(() => [])) {
     if (shown.has(name)) continue;
     const file = join(folder, name);

@@ -3,10 +3,10 @@ import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { extname, join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { resolveInside, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
-import { getProjectDir } from '../record/projectPaths';
+import { getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 
 /** Hidden in the project, and never reported as a change of it. */
 const THUMBNAILS_FOLDER = '.thumbnails';
@@ -48,7 +48,9 @@ export async function readThumbnail(
 
 /** What was made from a file that is being deleted. */
 export async function deleteThumbnails(projectId: string, file: string): Promise<void> {
-  const folder = thumbnailsFolder(projectId);
+  const folder = resolveInside(getProjectDir(projectId), THUMBNAILS_FOLDER);
+  // Where a link leads out of the project, nothing is ours.
+  if (!folder) return;
   const start = `${nameFor(projectId, file)}-`;
   const names = await readdir(folder).catch(() => []);
   const own = names.filter((name) => name.startsWith(start));
@@ -56,7 +58,7 @@ export async function deleteThumbnails(projectId: string, file: string): Promise
 }
 
 function thumbnailsFolder(projectId: string): string {
-  return join(getProjectDir(projectId), THUMBNAILS_FOLDER);
+  return resolveInWorkspace(getProjectDir(projectId), THUMBNAILS_FOLDER);
 }
 
 function nameFor(projectId: string, file: string): string {

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { type CanvasNode, parseCanvasDocument } from '../../../common/canvas';
-import { writeJsonAtomic } from '../../../platform/files';
+import { readRegularText, writeJsonAtomic } from '../../../platform/files';
 import { locateCanvas } from '../record/placeFiles';
 import { withCanvasLock } from './changeFiles';
 
@@ -20,7 +19,7 @@ export async function changeCanvasNode(
     });
     if (!canvasFile) return false;
     const path = canvasFile.absolutePath;
-    const text = await readFile(path, 'utf8').catch(() => undefined);
+    const text = await readRegularText(path).catch(() => undefined);
     if (text === undefined) {
       console.warn('[canvas-patch] canvas.json missing:', projectId);
       return false;

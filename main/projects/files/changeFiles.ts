@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { mergeCanvasTexts } from '../../../common/canvas';
@@ -9,14 +9,19 @@ import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
   isPathInside,
+  readRegularText,
   renameWhenFree,
-  resolveInside,
   withKeyedLock,
   writeFileAtomic,
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
-import { assertSafePathSegment, PROJECT_FILE_NAME, resolveSafePath } from '../record/projectPaths';
+import {
+  assertSafePathSegment,
+  PROJECT_FILE_NAME,
+  resolveInProjects,
+  resolveSafePath,
+} from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
 
@@ -42,9 +47,7 @@ interface RequestedFile {
 /** A path of a project, or an absolute one inside the projects folder. */
 export async function resolveRequestedPath(file: RequestedFile): Promise<string> {
   if (file.projectId) return resolveProjectFilePath(file.projectId, file.path, file.episodeId);
-  const inside = resolveInside(getProjectsDir(), file.path);
-  if (!inside) throw new Error(`Path traversal detected: ${file.path}`);
-  return inside;
+  return resolveInProjects(file.path);
 }
 
 /** Saves and deletions of one file are done in the order of their requests, though finding its place takes a moment. */
@@ -93,7 +96,7 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
   return withCanvasLock(projectId, async () => {
     // An episode may have been deleted meanwhile: then this throws, and nothing brings its folder back.
     await resolveProjectFilePath(projectId, path, episodeId);
-    const stored = await readFile(target, 'utf8').catch(() => undefined);
+    const stored = await readRegularText(target).catch(() => undefined);
     const merged = base === undefined ? content : mergeCanvasTexts(base, content, stored);
     fileWatcher.suppressChange(projectId, CANVAS_SAVE_SILENCE_MS);
     if (merged !== stored) await writeFileAtomic(target, merged);

@@ -1,16 +1,15 @@
 import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { baseNameOf } from '../../../common/paths';
 import type { DirectoryEntry, ProjectFile } from '../../../common/project';
 import { decodeText } from '../../../common/text';
 import { dialogs, system } from '../../../platform/desktop';
-import { contentTypeOf, makeFolder } from '../../../platform/files';
+import { contentTypeOf, makeFolder, readRegularFile } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { answer, registerIpcHandler } from '../../requests';
-import { resolveSafePath } from '../record/projectPaths';
+import { LeadsOut, resolveInWorkspace, resolveSafePath } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
 import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
@@ -32,7 +31,12 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
       if (!remove) return existsSync(await resolveRequestedPath(file));
       return projectId ? removeFile({ ...file, projectId }) : false;
     };
-    return ipcOk({ exists: await look().catch(() => false) });
+    try {
+      return ipcOk({ exists: await look() });
+    } catch (error) {
+      // Whoever has linked it himself would take his file for lost.
+      return error instanceof LeadsOut ? ipcFail(error.message) : ipcOk({ exists: false });
+    }
   });
   registerIpcHandler(
     channels.readDir,
@@ -114,7 +118,7 @@ async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; co
 
 /** UTF-8 comes to the last byte, so that an editor can write it back; any other text in letters one can read. */
 async function readText(path: string): Promise<string> {
-  const bytes = await readFile(path);
+  const bytes = await readRegularFile(path);
   return isUtf8(bytes) ? bytes.toString() : decodeText(bytes);
 }
 
@@ -131,5 +135,5 @@ async function readDirectory(request: AskOf<'file:readDir'>): Promise<DirectoryE
     ? await resolveProjectFilePath(projectId, '', episodeId)
     : await resolveRequestedPath({ path: path! });
   if (request.recursive) return flattenTree(await readDirectoryTree(root));
-  return listDirectory(projectId ? join(root, 'exports') : root);
+  return listDirectory(projectId ? resolveInWorkspace(root, 'exports') : root);
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { copyFile, lstat, open, readFile, realpath } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
@@ -19,7 +19,7 @@ import {
   writeJsonAtomic,
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
-import { folderOf, getProjectJsonPath } from '../record/projectPaths';
+import { folderOf, getProjectJsonPath, resolveInWorkspace } from '../record/projectPaths';
 import { readProjectById, withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
 import {
@@ -194,8 +194,9 @@ async function migrateScope(
   await lintStagedComposition(workspaceRoot, staged, backupPath);
   run.manifest = manifest; // only from here on is there anything to take back
   await atomicReplaceFile(index, await readFile(staged));
-  await makeFolder(join(workspaceRoot, 'exports'));
-  await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
+  const keep = resolveInWorkspace(workspaceRoot, 'exports', '.keep');
+  await makeFolder(dirname(keep));
+  await (await open(keep, 'a')).close();
   await removeLegacyVariants(projectId, recordFile);
   return { selectedVariantId: selected.id, backupPath };
 }

@@ -1,11 +1,10 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
 import { type ProjectRecord, pathInProject, placeNamed } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
-import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { readRegularText, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { assertSafeProjectId, folderOf, getProjectJsonPath } from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
@@ -117,7 +116,7 @@ export async function runSinglePlanMigration(projectId: string): Promise<ScopeRe
 }
 
 async function readRawProject(projectId: string): Promise<Record<string, unknown>> {
-  return parseJson(await readFile(getProjectJsonPath(projectId), 'utf8')) as Record<string, unknown>;
+  return parseJson(await readRegularText(getProjectJsonPath(projectId))) as Record<string, unknown>;
 }
 
 function resolveSelectedScriptVersion(stored: unknown): Selection {

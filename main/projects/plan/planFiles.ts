@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { wholeSeries } from '../../../common/project';
 import { findEpisode, hasEpisodes, isSeriesWorkspace } from '../../../common/series';
+import { readRegularText } from '../../../platform/files';
 import { fileOf, findPlace, type PlaceFile } from '../record/placeFiles';
 import { readProjectById } from '../record/projectRecord';
 
@@ -26,6 +26,6 @@ export async function readPlanArtifact(
   options?: { episodeIdHint?: string },
 ): Promise<PlaceFile & { content?: string }> {
   const path = await resolvePlanArtifactPath(projectId, fileName, options);
-  const content = await readFile(path.absolutePath, 'utf8').catch(() => undefined);
+  const content = await readRegularText(path.absolutePath).catch(() => undefined);
   return { ...path, ...(content !== undefined && { content }) };
 }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StageDocumentEntry } from '../../../bridge';
 import {
@@ -12,7 +12,7 @@ import {
   stripMdExtension,
 } from '../../../common/pipeline';
 import { ARTICLE_STEP } from '../../../common/workflow';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
 
@@ -36,12 +36,12 @@ export async function readStageDocument(
   name = findName(folder, stageId),
 ): Promise<StageDocument | null> {
   try {
-    return parseStageDocument(await readFile(join(folder, name), 'utf8'));
+    return parseStageDocument(await readRegularText(join(folder, name)));
   } catch {
     if (stageId !== 'storyboard') return null;
   }
   try {
-    const slides = parseStageDocument(await readFile(join(folder, SLIDE_DECK_STORYBOARD), 'utf8'));
+    const slides = parseStageDocument(await readRegularText(join(folder, SLIDE_DECK_STORYBOARD)));
     return { ...slides, frontmatter: { ...slides.frontmatter, stage: 'storyboard' } };
   } catch {
     return null;
@@ -133,7 +133,7 @@ export async function listStageDocuments(folder: string): Promise<StageDocumentE
     .filter((name) => name.endsWith('.md'))
     .map(async (name): Promise<StageDocumentEntry[]> => {
       const path = join(folder, name);
-      const text = await readFile(path, 'utf8').catch(() => undefined);
+      const text = await readRegularText(path).catch(() => undefined);
       if (text === undefined) return [];
       const { frontmatter, content } = parseStageDocument(text);
       const { status, source, updatedAt } = frontmatter;

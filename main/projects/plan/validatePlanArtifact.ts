@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
 import {
   collectCanvasNodes,
@@ -16,6 +15,7 @@ import {
   PLAN_FILE_PRIMITIVES,
   type PlanFileName,
 } from '../../../common/storyboard';
+import { readRegularText } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
@@ -90,7 +90,7 @@ async function checkViralReplicateArtifact(
   let fault: string | undefined;
   try {
     const file = resolveSafePath(projectId, VUDEZI_BRIEF_FILE_NAME);
-    const brief = parseVudeziBrief(parseJson(await readFile(file, 'utf8')));
+    const brief = parseVudeziBrief(parseJson(await readRegularText(file)));
     if (key === 'viralWriter') fault = checkBeatMapAgainstBrief(content, brief);
     if (key === 'storyboardMaster') {
       const script = await readPlanArtifact(projectId, 'script.md', options);

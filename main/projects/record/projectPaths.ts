@@ -1,22 +1,27 @@
-import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { existsSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fitForWindows, toSlashes } from '../../../common/paths';
 import { episodeOf, type Place, placeOf } from '../../../common/project';
 import { isSeriesWorkspace, type SeriesFields } from '../../../common/series';
-import { resolveInside } from '../../../platform/files';
+import { isPathInside, resolveInside } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
+import { translateMain } from '../../requests';
 
 export const PROJECT_FILE_NAME = 'project.json';
+/** In bytes. All projects are read for the home page. */
+export const LONGEST_RECORD = 50e6;
 
 export function getProjectDir(projectId: string): string {
   return join(getProjectsDir(), projectId);
 }
 
-/** The folder that holds the canvas, the composition and the media of a place. */
+/** The folder that holds the canvas, the composition and the media of a place; throws when a link leads it out. */
 export function folderOf(place: Place, projectsDir = getProjectsDir()): string {
   const { projectId } = place;
   if (!projectId || /[/\\]|\.\./.test(projectId)) throw new Error(`Invalid projectId: ${projectId}`);
   const episodeId = episodeOf(place);
-  return join(projectsDir, projectId, ...(episodeId ? ['episodes', episodeId] : []));
+  const folder = join(projectsDir, projectId);
+  return episodeId ? insideOrThrow([folder], join('episodes', episodeId)) : folder;
 }
 
 export function getProjectJsonPath(projectId: string): string {
@@ -64,6 +69,25 @@ export function resolveSafePath(projectId: string, path: string): string {
   return insideOrThrow([getProjectDir(projectId)], normalizePath(path, projectId), path);
 }
 
+/** The same for a path that names its project itself. */
+export function resolveInProjects(path: string): string {
+  const projects = getProjectsDir();
+  const file = insideOrThrow([projects], path);
+  const [projectId = ''] = relative(projects, file).split(sep);
+  return insideOrThrow([join(projects, projectId)], file, path);
+}
+
+/**
+ * The same for whoever has only the folder of a project or of one of its episodes, which may share files with its series.
+ * A project can come from anybody: ask for the very path that is written, listed, moved or deleted.
+ */
+export function resolveInWorkspace(workspace: string, ...path: string[]): string {
+  const series = dirname(dirname(workspace));
+  const isEpisode =
+    basename(dirname(workspace)) === 'episodes' && existsSync(join(series, PROJECT_FILE_NAME));
+  return insideOrThrow([isEpisode ? series : workspace], resolve(workspace, ...path));
+}
+
 export interface ProjectScope extends SeriesFields {
   episodeId?: string;
 }
@@ -83,10 +107,20 @@ export function resolveScopedSafePath(projectId: string, path: string, scope: Pr
   return insideOrThrow([root], rest, path);
 }
 
-function insideOrThrow(roots: string[], path: string, asGiven: string): string {
+/** Of a path that a link leads out of its project. */
+export class LeadsOut extends Error {}
+
+function insideOrThrow(roots: string[], path: string, asGiven = path): string {
   for (const root of roots) {
     const inside = resolveInside(root, path);
     if (inside) return inside;
   }
-  throw new Error(`Path traversal detected: ${asGiven} → ${resolve(roots[0] ?? sep, path)}`);
+  const target = resolve(roots[0] ?? sep, path);
+  const root = roots.find((one) => isPathInside(one, target));
+  // A possible name that stays inside: a link is the reason, which the user could not guess.
+  const inProject = root && toSlashes(relative(root, target));
+  if (inProject && !/[\0:]/.test(inProject)) {
+    throw new LeadsOut(translateMain('projects.leadsOut', { path: inProject }));
+  }
+  throw new Error(`Path traversal detected: ${asGiven} → ${target}`);
 }

@@ -35,9 +35,11 @@ test('a path that leaves the project is refused', () => {
   expect(() => resolveSafePath('p1', '../other/project.json')).toThrow(
     `Path traversal detected: ../other/project.json → ${join(projects, 'other', 'project.json')}`,
   );
-  for (const path of ['../p10/a.md', 'link/p10/a.md', 'a\0b']) {
+  for (const path of ['../p10/a.md', 'a\0b']) {
     expect(() => resolveSafePath('p1', path), path).toThrow('Path traversal detected');
   }
+  // Of a link the user is told: its name alone looks right.
+  expect(() => resolveSafePath('p1', 'link/p10/a.md')).toThrow('link/p10/a.md 通过链接指向了项目之外');
   for (const id of ['.', '..', 'a/../..', '/etc']) {
     expect(() => resolveSafePath(id, 'a'), id).toThrow(`Invalid projectId: ${id}`);
   }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { access, readFile } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject, parseJson } from '../../../common/json';
 import {
@@ -8,12 +8,13 @@ import {
   type ProjectRecord,
 } from '../../../common/project';
 import { completeEpisodes, findEpisode, inferSeriesMode } from '../../../common/series';
-import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import {
   assertSafeProjectId,
   getProjectDir,
   getProjectJsonPath,
+  LONGEST_RECORD,
   resolveSafePath,
   resolveScopedSafePath,
 } from './projectPaths';
@@ -51,7 +52,7 @@ function toText(value: unknown): string | undefined {
 /** Reads project.json; a missing or damaged file throws. */
 export async function readNormalizedProject(projectId: string): Promise<ProjectRecord> {
   assertSafeProjectId(projectId);
-  return parseProjectRecord(await readFile(getProjectJsonPath(projectId), 'utf8'), projectId);
+  return parseProjectRecord(await readRegularText(getProjectJsonPath(projectId), LONGEST_RECORD), projectId);
 }
 
 export function parseProjectRecord(text: string, projectId: string): ProjectRecord {
@@ -59,7 +60,16 @@ export function parseProjectRecord(text: string, projectId: string): ProjectReco
   if (!isPlainObject(stored) || !Array.isArray(stored.episodes ?? [])) {
     throw new Error(`project.json of ${projectId} holds no project`);
   }
+  // Such a one cannot be sent to a window, and would take the list of all others along.
+  if (isDeeperThan(MOST_LEVELS, stored)) throw new Error(`project.json of ${projectId} is nested too deep`);
   return normalizeProjectRecord(stored as unknown as ProjectRecord);
+}
+
+const MOST_LEVELS = 100;
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part));
 }
 
 /** Reads project.json; null when there is none to be read. */

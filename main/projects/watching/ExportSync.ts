@@ -4,7 +4,7 @@ import { basename, dirname, extname, join, relative } from 'node:path';
 import { type FSWatcher, watch } from 'chokidar';
 import { FINAL_EXPORT_NAMES, isFinalExport } from '../../../common/compositions';
 import { toSlashes } from '../../../common/paths';
-import { copyFileAtomic, renameWhenFree } from '../../../platform/files';
+import { copyFileAtomic, renameWhenFree, resolveInside } from '../../../platform/files';
 
 const RENDER_VIDEO_EXTENSIONS = FINAL_EXPORT_NAMES.map((name) => extname(name));
 
@@ -35,8 +35,16 @@ export class ExportSync {
     projectFolder: string,
     deleteRenderWorkDirs: DeleteRenderWorkDirs,
   ): Promise<void> {
-    const move = (render: string) => this.moveRender(render, deleteRenderWorkDirs);
-    const listFilms = () => listWorkspaces(projectFolder).flatMap(listRenders);
+    // What a link leads to is the user's, who may have got the project from anybody.
+    const isOwn = (path: string) => resolveInside(projectFolder, path) !== undefined;
+    const move = async (render: string) => {
+      if (isOwn(render) && isOwn(finalExportOf(render))) await this.moveRender(render, deleteRenderWorkDirs);
+      else console.warn(`[ExportSync] ${render} stays: a link leads out of the project`);
+    };
+    const listFilms = () =>
+      listWorkspaces(projectFolder)
+        .flatMap(listRenders)
+        .filter(({ path }) => isOwn(path));
     const old =
       this.watched.get(projectId)?.old ?? new Map(listFilms().map(({ path, changed }) => [path, changed]));
     this.stop(projectId);
@@ -45,6 +53,7 @@ export class ExportSync {
       // Of what lies in them only the films: a sequence of pictures grows there too, in a folder of thousands.
       ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(projectFolder, path))),
       ignoreInitial: true,
+      followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: 500, pollInterval: 100 },
     });
     this.watched.set(projectId, { watcher, old });
@@ -79,7 +88,7 @@ export class ExportSync {
     this.moving.add(render);
     const renders = dirname(render);
     const extension = extname(render);
-    const target = join(dirname(renders), 'exports', `final${extension.toLowerCase()}`);
+    const target = finalExportOf(render);
     try {
       await mkdir(dirname(target), { recursive: true });
       await putInPlaceOf(target, render);
@@ -95,6 +104,10 @@ export class ExportSync {
   }
 }
 
+function finalExportOf(render: string): string {
+  return join(dirname(dirname(render)), 'exports', `final${extname(render).toLowerCase()}`);
+}
+
 function isRender(path: string): boolean {
   return (
     basename(dirname(path)) === 'renders' && RENDER_VIDEO_EXTENSIONS.includes(extname(path).toLowerCase())
@@ -108,7 +121,7 @@ async function putInPlaceOf(target: string, render: string): Promise<void> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
   }
-  // One of the folders may be a link to another disk.
+  // One of the folders may lie on another disk.
   await copyFileAtomic(render, target);
   await rm(render, { force: true });
 }

@@ -90,6 +90,8 @@ export class FileWatcher {
     let firstLook: number | undefined = Date.now();
     const watcher = watch(root, {
       depth: DEPTH,
+      // Links may lead back up, and out of the project.
+      followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
       // Relative to the project: a projects folder may itself lie below a folder named "build".
       ignored: (path, facts) => {

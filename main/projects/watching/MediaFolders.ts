@@ -1,5 +1,5 @@
 import { type FSWatcher, watch } from 'node:fs';
-import { access, readdir, stat } from 'node:fs/promises';
+import { access, lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { succeeds } from '../../../common/errors';
@@ -48,7 +48,8 @@ export class MediaFolders {
   }
 
   private async look(path: string, since = 0): Promise<void> {
-    const facts = await stat(path).catch(() => undefined);
+    // A link may lead back up, and out of the project.
+    const facts = await lstat(path).catch(() => undefined);
     if (!facts) {
       // A folder that was deleted and made again needs a new watch.
       this.remove(path);

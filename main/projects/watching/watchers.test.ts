@@ -8,6 +8,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -71,6 +72,18 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'media', 'pipeline', 'tree']));
   expect(notices.length).toBeLessThan(10); // one, unless the machine stops for a moment
   expect(new Set(notices.map(({ projectId }) => projectId))).toEqual(new Set(['p1']));
+});
+
+test('links that lead back to their own folder are not followed', async () => {
+  const { watcher, heard } = makeWatcher();
+  const { root, put } = makeWorkspace({ 'assets/a.png': '1' });
+  for (const name of ['a', 'b', 'c', 'd']) {
+    symlinkSync('.', join(root, name));
+    symlinkSync('.', join(root, 'assets', name));
+  }
+  await watcher.startWatching('p1', root);
+  put('script.md', '1');
+  await vi.waitFor(() => expect(heard()).toContain('pipeline'), 10_000);
 });
 
 test('what is written during the first look, or while a project is opened again, is news', async () => {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { parseJson } from '../../../common/json';
 import {
@@ -12,14 +12,14 @@ import {
   type SeriesCharacter,
   type SeriesLocation,
 } from '../../../common/series';
-import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
+import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { assertSafePathSegment, getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 import { readJsonRecord } from '../record/readJsonRecord';
 
 export type CastKind = 'characters' | 'locations';
 
 export function castFile(projectId: string, kind: CastKind, id: string): string {
-  return join(getProjectDir(projectId), kind, `${assertSafePathSegment(id, 'id')}.json`);
+  return resolveInWorkspace(getProjectDir(projectId), kind, `${assertSafePathSegment(id, 'id')}.json`);
 }
 
 /**
@@ -37,7 +37,7 @@ export async function findCastFile(projectId: string, kind: CastKind, id: string
 }
 
 async function readCastRecord(projectId: string, kind: CastKind, id: string) {
-  const text = await readFile(await findCastFile(projectId, kind, id), 'utf8').catch((error) => {
+  const text = await readRegularText(await findCastFile(projectId, kind, id)).catch((error) => {
     // The windows have words for it.
     if (error.code === 'ENOENT') error.message = 'castMemberNotFound';
     throw error;

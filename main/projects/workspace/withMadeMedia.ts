@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import { isPlainObject, isSame, tryParseJson } from '../../../common/json';
 import { completeLocation, type SeriesLocation } from '../../../common/series';
+import { readRegularText } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
 
 type Card = Record<string, unknown>;
@@ -19,7 +19,7 @@ const MADE: Record<string, readonly string[]> = {
 export async function withMadeMedia(projectId: string, file: string, text: string): Promise<string> {
   const kind = relative(getProjectDir(projectId), dirname(file));
   if (kind !== 'characters' && kind !== 'locations') return text;
-  const stored = tryParseJson(await readFile(file, 'utf8').catch(() => ''));
+  const stored = tryParseJson(await readRegularText(file).catch(() => ''));
   const written = tryParseJson(text);
   if (!isPlainObject(stored) || !isPlainObject(written)) return text;
   const kept = kind === 'characters' ? keepMade(stored, written) : keepMadeLights(stored, written);

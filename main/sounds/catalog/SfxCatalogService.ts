@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { extname, join } from 'node:path';
+import { extname } from 'node:path';
 import { buildAssetUrl } from '../../../common/assets';
 import {
   SFX_BEST_MATCH_MIN_SCORE,
@@ -17,6 +17,7 @@ import {
   assertSafePathSegment,
   assertSafeProjectId,
   getProjectDir,
+  resolveInWorkspace,
 } from '../../projects';
 import { request, saveBody } from '../../remote';
 import type { UserSfxCatalogService } from '../own/UserSfxCatalogService';
@@ -229,7 +230,7 @@ function pageOf<Item>(items: Item[], { offset = 0, limit }: { offset?: number; l
 function placeOf(entry: SfxCatalogEntry, projectId: string): { file: string; fileName: string } {
   assertSafeProjectId(projectId);
   const fileName = assertSafePathSegment(`sfx-${entry.id}${extensionOf(entry)}`, 'sound id');
-  return { fileName, file: join(getProjectDir(projectId), 'assets', 'audio', fileName) };
+  return { fileName, file: resolveInWorkspace(getProjectDir(projectId), 'assets', 'audio', fileName) };
 }
 
 function extensionOf({ source, localPath = '', ossUrl }: SfxCatalogEntry): string {

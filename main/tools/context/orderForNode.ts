@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import {
   type AiNodeType,
   type Canvas,
@@ -14,6 +13,7 @@ import {
 } from '../../../common/canvas';
 import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
 import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
+import { readRegularText } from '../../../platform/files';
 import {
   enqueueAiMusicTaskOnce,
   enqueueCanvasAudioTask,
@@ -66,7 +66,7 @@ export async function orderForNode(
 ): Promise<{ taskId: string; order: NodeOrder }> {
   const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
-  const canvas = readOpenCanvas(await readFile(absolutePath, 'utf8'));
+  const canvas = readOpenCanvas(await readRegularText(absolutePath));
   const node = canvas.nodes.find(({ id }) => id === place.nodeId);
   if (node && kind && node.type !== kind) {
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);

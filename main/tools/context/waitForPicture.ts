@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import {
   type Canvas,
@@ -9,6 +8,7 @@ import {
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { type BackgroundTask, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
+import { readRegularText } from '../../../platform/files';
 import { locateCanvas } from '../../projects';
 import { taskQueueService } from '../../tasks';
 
@@ -29,7 +29,7 @@ export async function waitForPicture(
   const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
   for (;;) {
-    const canvas = readOpenCanvas(await readFile(absolutePath, 'utf8'));
+    const canvas = readOpenCanvas(await readRegularText(absolutePath));
     const isComing = (node: CanvasNode) => earlier.has(node.id) || findJobOf(place, node) !== undefined;
     const coming = picturesToTake(canvas, place.nodeId, isComing).find(isComing);
     if (!coming) return;

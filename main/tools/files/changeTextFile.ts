@@ -1,7 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { isPlainObject, tryParseJson } from '../../../common/json';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { assertProjectFolder, getProjectJsonPath, withProjectLock } from '../../projects';
 import { ProtectedFile, resolveToolOutput, resolveToolPath } from '../context/guardPath';
 import type { ToolId } from '../toolIds';
@@ -24,7 +24,7 @@ export async function changeTextFile(
   if (resolveToolPath(projectId, path) === record) {
     return withProjectLock(projectId, async () => {
       const text = await change(record);
-      assertOnlyFreeFields(await readFile(record, 'utf8'), text);
+      assertOnlyFreeFields(await readRegularText(record), text);
       await writeFileAtomic(record, text);
       return text;
     });

@@ -1,5 +1,6 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { readRegularFile } from '../../../platform/files';
 import { TOOL_IDS } from '../toolIds';
 
 const LARGEST_FILE = 512 * 1024;
@@ -22,5 +23,5 @@ export async function readTextFile(file: string, shownPath: string, most = LARGE
   if (size > most) {
     throw new Error(`${shownPath} 体积过大（${size} bytes，限制 ${most} bytes）。请先提炼片段后再读取。`);
   }
-  return readFile(file);
+  return readRegularFile(file);
 }

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { jsonrepair } from 'jsonrepair';
 import {
   CANVAS_NODE_TYPES,
@@ -16,7 +16,7 @@ import {
   offsetToLineColumn,
   parseJsonWithLocation,
 } from '../../../common/json';
-import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { loadCanvasRuleContext, saveCanvas } from '../../canvas';
 import { withCanvasLock } from '../../projects';
 
@@ -71,7 +71,7 @@ async function repair(
   file: string,
   { findFault, complete = (value) => value, save }: Kind,
 ): Promise<JsonRepairResult> {
-  const text = await readFile(file, 'utf8').catch(() => undefined);
+  const text = await readRegularText(file).catch(() => undefined);
   if (text === undefined) return repairFailure('file_not_found');
   const bytesBefore = Buffer.byteLength(text);
   const untouched = { success: false, repaired: false, bytesBefore, bytesAfter: bytesBefore };
@@ -124,7 +124,7 @@ export interface JsonPlace {
 /** The lines around a place, or around the first fault when none is named. */
 export async function readJsonErrorContext(file: string, place: JsonPlace) {
   const { lineNumber, byteOffset, contextLines = 15 } = place;
-  const text = await readFile(file, 'utf8').catch(() => undefined);
+  const text = await readRegularText(file).catch(() => undefined);
   if (text === undefined) return { success: false as const, message: 'file_not_found' };
   let location = { line: lineNumber ?? 1, column: 1, byteOffset: byteOffset ?? 0 };
   if (lineNumber === undefined && byteOffset !== undefined) {

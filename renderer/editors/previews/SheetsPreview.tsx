@@ -4,6 +4,7 @@ import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { useLoaded } from '../../stores';
 import { Spinner, Tabs } from '../../widgets';
+import { assertUnpackable } from './assertUnpackable';
 import { BrokenDocument } from './BrokenDocument';
 import { parseCsv } from './parseCsv';
 import { writeCell } from './writeCell';
@@ -19,9 +20,11 @@ interface Sheet {
 export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; isCsv: boolean }) {
   const { t } = useTranslation();
   const [shown, setShown] = useState('0');
-  const read = useLoaded<Sheet[]>(bytes, async () =>
-    isCsv ? [{ sheet: '', data: parseCsv(decodeText(bytes)) }] : readWorkbook(new Blob([bytes])),
-  );
+  const read = useLoaded<Sheet[]>(bytes, async () => {
+    if (isCsv) return [{ sheet: '', data: parseCsv(decodeText(bytes)) }];
+    assertUnpackable(bytes);
+    return readWorkbook(new Blob([bytes]));
+  });
 
   if (read.state === 'failed') return <BrokenDocument />;
   if (read.state === 'loading') return <Spinner />;

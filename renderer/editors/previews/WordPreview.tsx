@@ -1,5 +1,6 @@
 import { renderAsync } from 'docx-preview';
 import { useEffect, useRef, useState } from 'react';
+import { assertUnpackable } from './assertUnpackable';
 import { BrokenDocument } from './BrokenDocument';
 
 /** Fonts and pictures of the file itself stand in it as data. */
@@ -20,7 +21,11 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
     // Off the page until they are read: a style of the file could name an address, which would be loaded.
     const styles = document.createElement('div');
     const options = { useBase64URL: true, renderAltChunks: false, breakPages: true };
-    renderAsync(bytes, container, styles, options)
+    const read = async () => {
+      assertUnpackable(bytes);
+      await renderAsync(bytes, container, styles, options);
+    };
+    read()
       .then(() => {
         for (const style of styles.querySelectorAll('style')) {
           style.textContent = (style.textContent ?? '').replace(FOREIGN_ADDRESS, 'none');

@@ -46,6 +46,8 @@ export interface ProjectStoreFacts {
   projectList: ProjectRecord[];
   /** The list is an old one and the next is on its way: until it comes nobody knows the order. */
   isListAwaited: boolean;
+  /** Why the list could not be read the last time. */
+  listFailure: string | null;
   /** Asks the chat panel to prepare (or send) a prompt for a stage. */
   chatActionTrigger: ChatActionTrigger | null;
   chatStageContext: StageContext | null;
@@ -98,6 +100,7 @@ export const INITIAL_FACTS: ProjectStoreFacts = {
   visualSpec: null,
   projectList: [],
   isListAwaited: true,
+  listFailure: null,
   chatActionTrigger: null,
   chatStageContext: null,
   accountLoggedIn: false,

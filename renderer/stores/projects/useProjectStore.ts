@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware';
 import type { IpcResult } from '../../../bridge';
 import type { ProjectAsset } from '../../../common/assets';
 import type { CreateProjectRequest } from '../../../common/createProject';
+import { messageOf } from '../../../common/errors';
 import { getHomeLinkTarget } from '../../../common/home';
 import type { ProjectRecord, ProjectType } from '../../../common/project';
 import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../../common/series';
@@ -171,11 +172,11 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           const isLatest = beginListRequest();
           try {
             const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
-            if (isLatest()) set({ projectList, isListAwaited: false });
+            if (isLatest()) set({ projectList, isListAwaited: false, listFailure: null });
             return projectList;
           } catch (error) {
             // The old one is better than none.
-            if (isLatest()) set({ isListAwaited: false });
+            if (isLatest()) set({ isListAwaited: false, listFailure: messageOf(error) });
             throw error;
           }
         },

@@ -7,7 +7,12 @@ import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { readTextIfThere, writeJsonAtomic } from '../../../../platform/files';
 import { getAppDir } from '../../../folders';
 import { FfmpegService } from '../../../media';
-import { assertSafePathSegment, getProjectDir, resolveAssetUrlToPath } from '../../../projects';
+import {
+  assertSafePathSegment,
+  getProjectDir,
+  resolveAssetUrlToPath,
+  resolveInWorkspace,
+} from '../../../projects';
 import { latestTasksOfBatch } from './batchTasks';
 
 /** Joins the pieces of a long film, the newest of each, and keeps a record of it. */
@@ -32,7 +37,7 @@ export async function mergeSegmentBatch({
   );
 
   const fileName = `batch_${batchId}_merged.mp4`;
-  const merged = join(getProjectDir(projectId), 'assets', 'videos', fileName);
+  const merged = resolveInWorkspace(getProjectDir(projectId), 'assets', 'videos', fileName);
   const mergeMode = await new FfmpegService().concatVideos(films, merged);
   const mergedAssetUrl = buildProjectAssetUrl({ projectId, mediaDir: 'videos', fileName });
   const record: SegmentBatchRecord = {

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readRegularText } from '../../../files';
 import { messageOf, Problem } from '../Problem';
 import { insideLoneTemplate, readElements, TextEdits } from './pageElements';
 import { resolveAddress } from './resolveAddress';
@@ -6,7 +6,7 @@ import type { Workspace } from './Workspace';
 
 /** The workspace's page with its sub-pages in place: one text, read once. */
 export async function readPage(workspace: Workspace): Promise<string> {
-  const text = await readFile(workspace.page, 'utf8').catch((error: NodeJS.ErrnoException) => {
+  const text = await readRegularText(workspace.page).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') throw new Problem(`There is no index.html in ${workspace.root}`);
     throw new Problem(`The page ${workspace.page} cannot be read: ${messageOf(error)}`);
   });
@@ -38,7 +38,7 @@ export async function readSubPage(
   const place = resolveAddress(workspace, address);
   if (place.kind !== 'file') throw new Problem(`The sub-page "${address}" is missing`);
   if (chain.includes(place.file)) throw new Problem(`The sub-page "${address}" contains itself`);
-  const page = await readFile(place.file, 'utf8');
+  const page = await readRegularText(place.file);
   const inner = insideLoneTemplate(page);
   const body = inner ? page.slice(inner.start, inner.end) : page.replace(/<!doctype[^>]*>/i, '');
   return withSubPages(workspace, body, [...chain, place.file]);

@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readRegularText } from '../../../files';
 import type { Workspace } from '../composition/Workspace';
 import type { NamedFiles } from '../files/NamedFiles';
 import { UsableFiles } from '../files/UsableFiles';
@@ -21,13 +21,13 @@ export async function lintWorkspace(
   files: NamedFiles,
   fetching: AbortSignal,
 ): Promise<Finding[]> {
-  const text = await readFile(workspace.page, 'utf8').catch(() => undefined);
+  const text = await readRegularText(workspace.page).catch(() => undefined);
   if (text === undefined) {
     return [
       toFinding('', error('page-missing', 0, 'Write the film into index.html: there is no such page.')),
     ];
   }
-  const fontFaces = await readFile(join(workspace.root, 'fonts', 'font-face.css'), 'utf8').catch(
+  const fontFaces = await readRegularText(join(workspace.root, 'fonts', 'font-face.css')).catch(
     () => undefined,
   );
   const usable = new UsableFiles(workspace, files, gsapFiles);

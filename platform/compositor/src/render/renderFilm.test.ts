@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, makeWorkspace, program, readFilm, readSound } from '../../test/program';
@@ -453,4 +461,13 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   expect(existsSync(join(folder, 'renders'))).toBe(false);
+});
+
+test.concurrent('the place that nobody has named is in the workspace, whatever its links say', async () => {
+  const folder = makeWorkspace(film(0.1, '').replace('"film"', '"Documents"'));
+  const home = makeWorkspace('', { 'Documents/letter.txt': 'Dear' });
+  symlinkSync(home, join(folder, 'renders'));
+  const { code, stderr } = await program.run(folder, ['render', '--format', 'png-sequence']);
+  expect({ code, stderr }).toEqual({ code: 1, stderr: expect.stringContaining('leads out of the project') });
+  expect(readdirSync(join(home, 'Documents'))).toEqual(['letter.txt']);
 });

@@ -1,6 +1,6 @@
 import { statfs } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { makeFolder } from '../../../files';
+import { makeFolder, resolveInside } from '../../../files';
 import { gsapFiles } from '../assets';
 import { type Composition, filmable } from '../composition/Composition';
 import { readPageFacts } from '../composition/readPageFacts';
@@ -40,10 +40,9 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const page = await readPageFacts(workspace);
   const composition = filmable(page.composition);
   const plan = planRender(composition, options);
-  const output = resolve(
-    options.folder,
-    options.output ?? join('renders', defaultName(composition, options)),
-  );
+  const output = options.output
+    ? resolve(options.folder, options.output)
+    : ownPlace(options.folder, join('renders', defaultName(composition, options)));
   await makeFolder(dirname(output)).catch(failWith('The film has no place'));
   await removeLeftovers(output);
   await Promise.all([
@@ -117,6 +116,13 @@ async function needSpace(folder: string, bytes: number): Promise<void> {
   const { bavail, bsize } = await statfs(folder);
   if (bavail * bsize < bytes)
     throw new Problem(`The disk is full: there is no room for the film in ${folder}`);
+}
+
+/** Nobody has named this place, and the workspace may come from a stranger: no link in it may lead to another one. */
+function ownPlace(folder: string, path: string): string {
+  const place = resolveInside(folder, path);
+  if (!place) throw new Problem(`${path} leads out of the project: name another place with --output`);
+  return place;
 }
 
 function defaultName({ id }: Composition, { format }: RenderOrder): string {

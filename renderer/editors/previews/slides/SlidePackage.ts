@@ -1,9 +1,13 @@
 import { strFromU8, unzipSync } from 'fflate';
+import { assertUnpackable } from '../assertUnpackable';
 import { extensionOf } from '../documentKinds';
 import { resolveRelative } from '../resolveRelative';
 import { find, findAll } from './xml';
 
 const MEDIA_TYPES: Record<string, string> = { svg: 'image/svg+xml', jpg: 'image/jpeg' };
+
+/** Films and sounds are not, and are what makes a deck large. */
+const isDrawn = (name: string) => /\.(xml|rels|png|jpe?g|gif|svg|webp|bmp)$/i.test(name);
 
 /** A part of the file with the parts it refers to. */
 export interface Part {
@@ -19,10 +23,8 @@ export class SlidePackage {
   private readonly pictures = new Map<string, string>();
 
   constructor(bytes: ArrayBuffer) {
-    // Films and sounds are not drawn, and are what makes a deck large.
-    this.files = unzipSync(new Uint8Array(bytes), {
-      filter: ({ name }) => /\.(xml|rels|png|jpe?g|gif|svg|webp|bmp)$/i.test(name),
-    });
+    assertUnpackable(bytes, isDrawn);
+    this.files = unzipSync(new Uint8Array(bytes), { filter: ({ name }) => isDrawn(name) });
   }
 
   read(path: string): Part {
