@@ -1,4 +1,5 @@
 import type { AccountUser } from '../../common/account';
+import { hasHostedService } from '../hasHostedService';
 import { useFontCatalogStore, useProjectStore, useSettingsStore } from '../stores';
 
 /**
@@ -30,6 +31,7 @@ async function loadAccount(): Promise<void> {
   if (useProjectStore.getState().accountUser !== userBefore) return;
   if (answer?.success && answer.data.loggedIn && answer.data.user) return takeUpAccount(answer.data.user);
   useProjectStore.getState().clearAccount();
+  if (!hasHostedService()) return;
   const askAgain = () => {
     clearTimeout(timer);
     removeEventListener('focus', askAgain);
