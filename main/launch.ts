@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { messageOf } from '../common/errors';
 import { version as APP_VERSION } from '../package.json';
 import { app, CannotStart, notifications } from '../platform/desktop';
+import { hasHostedService, ignoreServiceOverrides } from './remote/service-config';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
 // they start side by side. A second start ends before it has loaded any of them.
@@ -22,11 +23,14 @@ app.identify({
 /** The services outside are played on this machine, which they are without certificates. */
 const isPlayed = !app.isPackaged && Boolean(process.env.TESSALOOM_SERVICES_FILE);
 
+ignoreServiceOverrides(app.isPackaged);
+
 try {
   if (await app.lockInstance()) {
     await app.start({
       folder: join(program, 'renderer'),
-      bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
+      bridgeScript: `const isWithoutService = ${!hasHostedService()};
+${readFileSync(join(program, 'bridgeScript.js'), 'utf8')}`,
       mediaSources: ['https:', ...(isPlayed ? ['http://127.0.0.1:*', 'http://localhost:*'] : [])],
     });
     const { startMainProcess } = await import('./start');

@@ -33,7 +33,7 @@ import {
   seeProjects,
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
-import { ignoreServiceOverrides, serviceConfig } from './remote';
+import { serviceConfig } from './remote';
 import { sendToAllWindows, setMainLanguage } from './requests';
 import { prepareSchedule } from './schedule';
 import {
@@ -83,7 +83,6 @@ let appTray: TrayMenu | undefined;
 let isStopping = false;
 
 letMainWindowCloseWhen(() => app.isQuitting);
-ignoreServiceOverrides(app.isPackaged);
 initMonitoring({
   enable: app.isPackaged,
   appVersion: app.version,

@@ -10,7 +10,8 @@ export function explainModelError(error: string, translate: Translate): string {
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
   if (error.includes('No model gateway is set up')) return translate('failures.gatewayNotSetUp');
-  if (error.includes('Sign in to enable cloud storage')) return translate('failures.storageSignedOut');
+  if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))
+    return translate('failures.storageSignedOut');
   if (!status.startsWith('4')) return error;
   return translate(`mediaTasks.ends.${reason ? 'refused' : 'refusedSilently'}`, { status, reason });
 }

@@ -11,11 +11,16 @@ export interface Translator {
   onLanguageChanged(listener: () => void): () => void;
 }
 
-export function createTranslator(language: UiLanguage = FALLBACK_LANGUAGE): Translator {
+/** Without an account service some texts are others: those under "withoutService", by their usual keys. */
+export function createTranslator(
+  language: UiLanguage = FALLBACK_LANGUAGE,
+  hasHostedService: () => boolean = () => true,
+): Translator {
   const listeners = new Set<() => void>();
   let current = language;
   return {
-    translate: (key, valuesOrDefault) => translate(current, key, valuesOrDefault),
+    translate: (key, valuesOrDefault) =>
+      translate(current, key, valuesOrDefault, hasHostedService() ? undefined : 'withoutService'),
     language: () => current,
     setLanguage(code) {
       const next = chooseUiLanguage(code);

@@ -34,3 +34,8 @@ test('every text that the program asks for by name is there', () => {
   );
   expect(missing).toEqual([]);
 });
+
+test('each text for a version without an account service takes the place of another', () => {
+  const variants = [...zh.keys()].filter((key) => key.startsWith('withoutService.'));
+  expect(variants.filter((key) => !zh.has(key.replace('withoutService.', '')))).toEqual([]);
+});

@@ -51,3 +51,10 @@ test('a translator speaks the language set last and tells of the change', () => 
   translator.setLanguage('en');
   expect(heard).toEqual(['Quit', '退出']);
 });
+
+test('without an account service nobody is asked to sign in', () => {
+  const { translate: look } = createTranslator('en', () => false);
+  expect(look('failures.gatewayNotSetUp')).not.toMatch(/sign in/i);
+  expect(look('failures.keyRefused', { message: 'HTTP 401' })).toMatch(/HTTP 401/);
+  expect(look('common.save')).toBe('Save');
+});

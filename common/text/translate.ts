@@ -14,18 +14,19 @@ export type Translate = (key: string, values?: TextValues) => string;
 /**
  * The text of a dotted key, "canvas.aiImage.emptyPrompt", in the given language, else in Chinese, else the
  * default text of the call, else the key itself: a caller that builds keys from open-ended values can tell by
- * the last that there is no text.
+ * the last that there is no text. Where texts of a `variant` are wanted, those under its name go first.
  */
 export function translate(
   language: UiLanguage,
   key: string,
   valuesOrDefault: TextValues | string = {},
+  variant?: string,
 ): string {
   const values = typeof valuesOrDefault === 'string' ? { defaultValue: valuesOrDefault } : valuesOrDefault;
-  const text =
-    findForCount(UI_STRINGS[language], key, values.count) ??
-    findForCount(UI_STRINGS[FALLBACK_LANGUAGE], key, values.count) ??
-    values.defaultValue;
+  const find = (name: string) =>
+    findForCount(UI_STRINGS[language], name, values.count) ??
+    findForCount(UI_STRINGS[FALLBACK_LANGUAGE], name, values.count);
+  const text = (variant && find(`${variant}.${key}`)) ?? find(key) ?? values.defaultValue;
   return text === undefined ? key : fillPlaceholders(text, values);
 }
 

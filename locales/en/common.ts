@@ -51,6 +51,7 @@ export default {
     late: 'The service did not answer in time. Try again later ({{message}})',
     down: 'The service is out of order at the moment. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
+    noHostedService: 'This needs an account service, which this version does not have',
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
     storageSignedOut: 'This needs cloud storage: sign in, then try again',

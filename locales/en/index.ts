@@ -32,6 +32,7 @@ import subtitles from './subtitles';
 import templateMarket from './templateMarket';
 import tools from './tools';
 import update from './update';
+import withoutService from './withoutService';
 import workspace from './workspace';
 
 /** All areas, in the order of the table. */
@@ -71,4 +72,5 @@ export default [
   keyframes,
   sfxCategories,
   series,
+  withoutService,
 ];

@@ -51,6 +51,7 @@ export default {
     late: '服务没有及时回应，请稍后重试（{{message}}）',
     down: '服务暂时出了故障，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
+    noHostedService: '这要用到账号服务，这个版本没有',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',
     storageSignedOut: '这一步要用到云存储：请先登录，再试一次',

@@ -25,6 +25,7 @@ export default {
     upToDate: '已是最新版本',
     updateAvailable: '有可用更新',
     checkFailed: '检查更新失败',
+    noUpdates: '这个版本不检查更新',
     clickVersion: '点击检查更新',
     chatHistoryUpload: '聊天记录',
     uploadChatHistory: '上传聊天记录',

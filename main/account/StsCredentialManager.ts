@@ -1,4 +1,4 @@
-import { FunctionHttpError, formatEdgeFunctionError } from '../remote';
+import { FunctionHttpError, formatEdgeFunctionError, hasHostedService } from '../remote';
 import { supabaseAuthService } from './SupabaseAuthService';
 
 /** Short-lived keys of the account's cloud storage. */
@@ -13,6 +13,15 @@ export interface StsCredentials {
   endpoint?: string;
 }
 
+/** It belongs to an account, and this version has none. */
+class NoCloudStorage extends Error {
+  readonly code = 'NO_CLOUD_STORAGE';
+
+  constructor() {
+    super('This version has no cloud storage');
+  }
+}
+
 const STS_EXPIRY_MARGIN_MS = 300_000;
 
 /** Keeps the storage credentials of the signed-in account and renews them shortly before they expire. */
@@ -25,6 +34,7 @@ export class StsCredentialManager {
   }
 
   async getCredentials(): Promise<StsCredentials> {
+    if (!hasHostedService()) throw new NoCloudStorage();
     const { loggedIn } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn) throw new Error('Sign in to enable cloud storage');
     if (this.cached && Date.now() <= Date.parse(this.cached.expiration) - STS_EXPIRY_MARGIN_MS)

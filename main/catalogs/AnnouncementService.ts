@@ -2,12 +2,14 @@ import type { Announcement } from '../../common/home';
 import { compareVersions, parseVersion } from '../../common/updates';
 import { app } from '../../platform/desktop';
 import { getAnonSupabaseClient } from '../account';
+import { hasHostedService } from '../remote';
 
 export class AnnouncementService {
   constructor(private readonly appVersion = () => app.version) {}
 
   /** What to announce now to this version of the program. Without the backend there is nothing. */
   async getActive(): Promise<Announcement[]> {
+    if (!hasHostedService()) return [];
     const now = new Date().toISOString();
     const { data, error } = await getAnonSupabaseClient().read<Announcement>('announcements', {
       where: [['enabled', 'eq', true]],

@@ -1,5 +1,6 @@
 import { getHomeLinkTarget, type HomeBanner } from '../../common/home';
 import { getAnonSupabaseClient } from '../account';
+import { hasHostedService } from '../remote';
 
 interface BannerRow {
   id: string;
@@ -14,6 +15,7 @@ interface BannerRow {
 export class HomeBannerService {
   /** In their order. Without the backend there are none. */
   async getActive(): Promise<HomeBanner[]> {
+    if (!hasHostedService()) return [];
     const { data, error } = await getAnonSupabaseClient().read<BannerRow>('home_banners', {
       select: 'id, title, subtitle, image_url, poster_url, link_target, sort_order',
       order: ['sort_order'],

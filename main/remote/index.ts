@@ -32,5 +32,5 @@ export {
   request,
 } from './request';
 export { saveBody } from './saveBody';
-export { ignoreServiceOverrides, type ServiceConfig, serviceConfig } from './service-config';
+export { hasHostedService, type ServiceConfig, serviceConfig } from './service-config';
 export { trimTrailingSlashes } from './trimTrailingSlashes';

@@ -81,6 +81,9 @@ export function serviceConfig(): ServiceConfig {
   return read.config;
 }
 
+/** Whether this build has an account service at all, be it away or not. All that comes through it is left out else. */
+export const hasHostedService = (): boolean => serviceConfig().hostedBaseUrl !== '';
+
 function readOverrides(file: string): Partial<ServiceConfig> {
   try {
     return JSON.parse(readFileSync(file, 'utf8'));

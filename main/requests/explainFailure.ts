@@ -15,6 +15,8 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^OrderUnanswered$/, 'failures.orderUnanswered'],
   [/^OrderLost$/, 'failures.orderLost'],
   [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],
+  [/^NO_HOSTED_SERVICE$/, 'failures.noHostedService'],
+  [/^NO_CLOUD_STORAGE$/, 'failures.storageSignedOut'],
   [/^GATEWAY_NOT_SET_UP$/, 'failures.gatewayNotSetUp'],
   [/^ACCOUNT_SIGNED_OUT$/, 'failures.accountSignedOut'],
   [/^ACCOUNT_SILENT$/, 'failures.accountSilent'],

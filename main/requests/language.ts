@@ -1,6 +1,7 @@
 import { createTranslator } from '../../common/text';
+import { hasHostedService } from '../remote';
 
-const translator = createTranslator();
+const translator = createTranslator(undefined, hasHostedService);
 
 /** The text of a key in the main process's language. */
 export const translateMain = translator.translate;

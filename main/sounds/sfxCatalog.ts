@@ -1,4 +1,5 @@
 import type { Database } from '../../platform/database';
+import { hasHostedService } from '../remote';
 import { SfxCatalogService } from './catalog/SfxCatalogService';
 import { JianyingCacheScannerService } from './own/JianyingCacheScannerService';
 import { UserSfxCatalogService } from './own/UserSfxCatalogService';
@@ -21,7 +22,8 @@ export function initializeSfxCatalogService(db: Database): SfxCatalogService {
 export function startSounds(db: Database): void {
   const warn = (error: Error) => console.warn('[SfxCatalogService]', error.message);
   try {
-    initializeSfxCatalogService(db).syncFromSupabase().catch(warn);
+    const catalog = initializeSfxCatalogService(db);
+    if (hasHostedService()) catalog.syncFromSupabase().catch(warn);
   } catch (error) {
     warn(error as Error);
   }

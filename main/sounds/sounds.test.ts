@@ -196,3 +196,12 @@ test('agents search, and put what they found into the node of their episode', as
   expect(await apply('aiSfx', 'gone')).toMatchObject({ error: 'SFX catalog entry not found: gone' });
   expect((await apply('unsaved')).message).toContain('The stored canvas has no such node');
 });
+
+test('a version without hosted sounds begins with an empty library, which is no failure', async () => {
+  vi.stubEnv('TESSALOOM_SERVICES_FILE', '');
+  initializeSfxCatalogService(openMemoryDatabase(':memory:'));
+  expect(await ask('sfx:listCatalog')).toEqual({ success: true, entries: [], total: 0 });
+  expect(await ask('sfx:searchCatalog', { prompt: 'rain' })).toMatchObject({ success: true, total: 0 });
+  expect(await ask('sfx:listCategories')).toEqual([]);
+  vi.unstubAllEnvs();
+});

@@ -1,5 +1,6 @@
 import { Check, Eraser, RefreshCw, Save, Undo2, Workflow, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { hasHostedService } from '../hasHostedService';
 import { useTranslation } from '../language';
 import { type CanvasFacts, useCanvasStore } from '../stores';
 import { Button, Dialog, IconButton, joinClassNames, Spinner } from '../widgets';
@@ -58,7 +59,7 @@ export function CanvasToolbar() {
         <Workflow />
       </IconButton>
       <BatchRunMenu />
-      <ShareCanvasButton className="canvas-dock-button" />
+      {hasHostedService() && <ShareCanvasButton className="canvas-dock-button" />}
       {isClearing && (
         <Dialog
           title={t('canvas.regenerate')}

@@ -1,5 +1,6 @@
 import { Link, Plus } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { hasHostedService } from '../hasHostedService';
 import { useTranslation } from '../language';
 import { useProjectStore, useSettingsStore } from '../stores';
 import { Button } from '../widgets';
@@ -65,9 +66,11 @@ function WayIn() {
       <Button size="large" onClick={() => navigate('/settings', { state: { section: 'api' } })}>
         {t('sidebar.settings')}
       </Button>
-      <Button size="large" className="way-in__sign-in" onClick={() => navigate('/account')}>
-        {t('account.signIn')}
-      </Button>
+      {hasHostedService() && (
+        <Button size="large" className="way-in__sign-in" onClick={() => navigate('/account')}>
+          {t('account.signIn')}
+        </Button>
+      )}
     </aside>
   );
 }

@@ -9,7 +9,7 @@ import { HomeBannerCarousel } from './HomeBannerCarousel';
 import { ProjectGrid } from './ProjectGrid';
 import './HomePage.css';
 
-/** The start of the studio: what the user made, and the way to make more. `TemplateMarket` follows, once there is one. */
+/** The start of the studio: what the user made, and the way to make more. `TemplateMarket` follows, where there is one. */
 export function HomePage({ TemplateMarket }: { TemplateMarket?: ComponentType }) {
   const banners = useProjectStore((state) => state.homeBanners);
   const isWaiting = useBannerRoom(banners);

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { chooseUiLanguage, createTranslator, type UiLanguage } from '../../common/text';
+import { hasHostedService } from '../hasHostedService';
 
 const LANGUAGE_KEY = 'tessaloom-lang';
 
@@ -9,6 +10,7 @@ const translator = createTranslator(
     localStorage.getItem(LANGUAGE_KEY),
     ...navigator.languages,
   ),
+  hasHostedService,
 );
 rememberLanguage();
 

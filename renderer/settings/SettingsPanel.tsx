@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { chooseUiLanguage } from '../../common/text';
 import { RoomButton } from '../frame';
+import { hasHostedService } from '../hasHostedService';
 import { setUiLanguage, useTranslation } from '../language';
 import { useBrowserMcpDisconnected, useProjectStore, useSettingsStore } from '../stores';
 import {
@@ -107,13 +108,17 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     Icon: BellIcon,
     Section: NotificationsSection,
   },
-  {
-    id: 'inspirationAdFilter',
-    labelKey: 'settings.inspirationAdFilter.title',
-    textKey: 'settings.inspirationAdFilter.desc',
-    Icon: ShieldIcon,
-    Section: InspirationAdFilterSection,
-  },
+  ...(hasHostedService()
+    ? [
+        {
+          id: 'inspirationAdFilter',
+          labelKey: 'settings.inspirationAdFilter.title',
+          textKey: 'settings.inspirationAdFilter.desc',
+          Icon: ShieldIcon,
+          Section: InspirationAdFilterSection,
+        },
+      ]
+    : []),
   { id: 'about', labelKey: 'about.title', Icon: InfoIcon, Section: AboutSection },
 ];
 

@@ -1,6 +1,7 @@
 import { Suspense, useEffect } from 'react';
 import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../frame';
+import { hasHostedService } from '../hasHostedService';
 import { HomePage } from '../home';
 import { useTranslation } from '../language';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
@@ -57,7 +58,11 @@ export function AppShell() {
           <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
             <h1 className="tl-visually-hidden">{project?.topic ?? t('topBar.home')}</h1>
             <Suspense fallback={<Spinner />}>
-              {project ? <ProjectPages /> : <HomePage TemplateMarket={ROOMS.templateMarket} />}
+              {project ? (
+                <ProjectPages />
+              ) : (
+                <HomePage TemplateMarket={hasHostedService() ? ROOMS.templateMarket : undefined} />
+              )}
             </Suspense>
             {project && <ChatCollapsedBar />}
             {project && (

@@ -1,5 +1,6 @@
 import type { AccountUser } from '../../common/account';
 import { messageOf } from '../../common/errors';
+import { hasHostedService } from '../hasHostedService';
 import { useFontCatalogStore, useProjectStore, useSettingsStore } from '../stores';
 
 /**
@@ -31,6 +32,7 @@ async function loadAccount(): Promise<void> {
   if (useProjectStore.getState().accountUser !== userBefore) return;
   if (answer?.success && answer.data.loggedIn && answer.data.user) return takeUpAccount(answer.data.user);
   useProjectStore.getState().clearAccount();
+  if (!hasHostedService()) return;
   const askAgain = () => {
     clearTimeout(timer);
     removeEventListener('focus', askAgain);

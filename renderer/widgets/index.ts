@@ -8,6 +8,7 @@ export { GiphyCard } from './GiphyCard';
 export * from './icons';
 export { isEditableTarget } from './isEditableTarget';
 export { joinClassNames } from './joinClassNames';
+export { LeftOut } from './LeftOut';
 export { fetchLaterParts, later } from './later';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox, modelTagLabel } from './ModelCombobox';

@@ -12,12 +12,12 @@ afterEach(() => studio.quit());
 const focused = (main: TestWindow) => main.page.evaluate('document.activeElement.textContent');
 
 test.each([
-  ['zh', '检查运行环境', '下一步', ['顶部导航', '右上角入口', '最近项目', '模板市场'], '开始使用'],
+  ['zh', '检查运行环境', '下一步', ['顶部导航', '右上角入口', '最近项目'], '开始使用'],
   [
     'en',
     'Check Environment',
     'Next',
-    ['Top Navigation', 'Top Right Corner', 'Recent Projects', 'Template Market'],
+    ['Top Navigation', 'Top Right Corner', 'Recent Projects'],
     'Start Creating',
   ],
 ])('the first start, by keyboard (%s)', async (language, title, next, cards, done) => {

@@ -1,7 +1,10 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { EffectPack, EffectPackCategory } from '../../../common/compositions';
 import type { Database, SqlRow } from '../../../platform/database';
+import { app } from '../../../platform/desktop';
 import { getAnonSupabaseClient } from '../../account';
-import { hostedFailure, NonsenseAnswer } from '../../remote';
+import { hasHostedService, hostedFailure, NonsenseAnswer } from '../../remote';
 import { EffectPackTable, readEffectPackRow } from './EffectPackTable';
 
 /** The ready-made looks for captions: the hosted catalog as last seen. */
@@ -34,9 +37,14 @@ export class EffectPackCatalogService {
     return this.syncing;
   }
 
-  /** For whoever looks at them all: on a first start they are still on their way, or could not be had before. */
+  /**
+   * For whoever looks at them all: on a first start they are still on their way, or could not be had before. A version
+   * without a hosted catalog has those that ship with the program.
+   */
   async ensureFilled(): Promise<void> {
-    if (this.listCatalog().length === 0) await this.syncFromSupabase();
+    if (this.listCatalog().length > 0) return;
+    if (hasHostedService()) await this.syncFromSupabase();
+    else this.table.replace(await readShippedPacks());
   }
 
   private async sync(): Promise<number> {
@@ -48,6 +56,11 @@ export class EffectPackCatalogService {
     this.table.replace(packs);
     return packs.length;
   }
+}
+
+async function readShippedPacks(): Promise<EffectPack[]> {
+  const text = await readFile(join(app.folder('resources'), 'effects.json'), 'utf8');
+  return readPacks(JSON.parse(text));
 }
 
 function readPacks(rows: SqlRow[]): EffectPack[] {

@@ -1,4 +1,5 @@
 import type { Database } from '../../../platform/database';
+import { hasHostedService } from '../../remote';
 import { EffectPackCatalogService } from './EffectPackCatalogService';
 
 /** The catalog of the running program. */
@@ -11,7 +12,7 @@ export function initializeEffectPackCatalogService(database: Database): EffectPa
 
 /** Opens the catalog over the memory database and brings it up to date in the background. */
 export function startEffectPackCatalog(database: Database): void {
-  initializeEffectPackCatalogService(database)
-    .syncFromSupabase()
-    .catch((error) => console.warn('[EffectPackCatalogService]', error.message));
+  const catalog = initializeEffectPackCatalogService(database);
+  const filled = hasHostedService() ? catalog.syncFromSupabase() : catalog.ensureFilled();
+  filled.catch((error) => console.warn('[EffectPackCatalogService]', error.message));
 }

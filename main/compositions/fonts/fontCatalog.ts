@@ -1,5 +1,6 @@
 import type { Database } from '../../../platform/database';
 import { putBackFolders } from '../../../platform/files';
+import { hasHostedService } from '../../remote';
 import { FontCatalogService } from './FontCatalogService';
 import { forgetUnusedFonts } from './placeFont';
 import { getUserFontsDir } from './userFonts';
@@ -21,7 +22,7 @@ export function startFontCatalog(database: Database): void {
     .then(() => catalog.validateBundledFonts())
     .then(({ ok, errors }) => ok || console.warn('[FontCatalogService] Shipped fonts:', errors.join('; ')))
     .catch(warn);
-  catalog.syncFromSupabase().catch(warn);
+  if (hasHostedService()) catalog.syncFromSupabase().catch(warn);
   forgetUnusedFonts().catch(warn);
 }
 

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../common/errors';
-import { gatewayRoot } from '../../remote';
+import { gatewayRoot, hasHostedService } from '../../remote';
 import { renewNewApiCredentials, resolveNewApiCredentials } from '../../settings';
 import { ServiceLocked } from '../../tasks';
 
@@ -25,7 +25,10 @@ export async function openGateway(refusedKey?: string): Promise<Gateway> {
   const { baseUrl, apiKey, accountId } = await (refusedKey
     ? renewNewApiCredentials(refusedKey)
     : resolveNewApiCredentials());
-  if (!apiKey) throw notSetUp('No API key configured. Please log in or configure New API settings.');
+  if (!apiKey) {
+    const orSignIn = hasHostedService() ? 'log in or ' : '';
+    throw notSetUp(`No API key configured. Please ${orSignIn}configure New API settings.`);
+  }
   if (!gatewayRoot(baseUrl)) throw notSetUp('Please configure NewApi Base URL in settings');
   return gatewayAt(baseUrl, apiKey, accountId);
 }

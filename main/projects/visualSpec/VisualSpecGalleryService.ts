@@ -10,6 +10,7 @@ import {
   asItIs,
   HostedCatalog,
   HostedClient,
+  hasHostedService,
   isNotOff,
   jsonOr,
   numberOr,
@@ -125,7 +126,7 @@ export function initializeVisualSpecGalleryService(database: Database): void {
   visualSpecGalleryService = gallery;
   const start = async () => {
     gallery.init();
-    await gallery.syncFromSupabase();
+    if (hasHostedService()) await gallery.syncFromSupabase();
   };
   start().catch((error) => console.warn('[VisualSpecGalleryService]', error));
 }

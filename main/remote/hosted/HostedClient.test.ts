@@ -105,6 +105,13 @@ test.each([
   expect(explainFailure(hostedFailure(error!))).toContain(words);
 });
 
+test('in a version without the backend whoever throws it says so', async () => {
+  vi.stubEnv('TESSALOOM_SERVICES_FILE', '');
+  const { error } = await visitor.read('voices');
+  expect(explainFailure(hostedFailure(error!, 'Failed to read'))).toBe('这要用到账号服务，这个版本没有');
+  vi.unstubAllEnvs();
+});
+
 test('a file appears only when all of it has arrived', async () => {
   const folder = join(doubles.home, 'downloads');
   const address = doubles.files.put('/big.zip', 'x'.repeat(100_000));

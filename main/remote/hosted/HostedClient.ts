@@ -32,6 +32,15 @@ export interface HostedError {
   cause?: unknown;
 }
 
+/** This version was built without an account service. */
+class NoHostedService extends NoAnswer {
+  readonly code = 'NO_HOSTED_SERVICE';
+
+  constructor() {
+    super('This version has no account service');
+  }
+}
+
 /** The backend has answered that it cannot answer. */
 class ServiceDown extends Error {
   override readonly name = 'ServiceDown';
@@ -221,7 +230,7 @@ export class HostedClient {
     options: CallOptions,
   ): Promise<Response> {
     const { hostedBaseUrl, hostedAnonKey } = serviceConfig();
-    if (!hostedBaseUrl) throw new NoAnswer('The hosted service is not set up');
+    if (!hostedBaseUrl) throw new NoHostedService();
     const origin = trimTrailingSlashes(hostedBaseUrl);
     return request(origin + path, {
       method,

@@ -19,7 +19,7 @@ import {
   getProjectDir,
   resolveInWorkspace,
 } from '../../projects';
-import { request, saveBody } from '../../remote';
+import { hasHostedService, request, saveBody } from '../../remote';
 import type { UserSfxCatalogService } from '../own/UserSfxCatalogService';
 import { SfxSearchIndex } from '../search/SfxSearchIndex';
 import { readHostedCategories, readHostedSounds } from './readHostedSounds';
@@ -64,9 +64,12 @@ export class SfxCatalogService {
     return this.syncing;
   }
 
-  /** For whoever looks for sounds: an empty library asks for the hosted ones again, which may have been away before. */
+  /**
+   * For whoever looks for sounds: an empty library asks for the hosted ones again, which may have been away before. In a
+   * version without them it is the user's to fill.
+   */
   async ensureFilled(): Promise<void> {
-    if (this.index.isEmpty()) await this.syncFromSupabase();
+    if (this.index.isEmpty() && hasHostedService()) await this.syncFromSupabase();
   }
 
   private async sync(): Promise<number> {
@@ -117,7 +120,7 @@ export class SfxCatalogService {
           categoryId && categoryName ? [[categoryId, categoryName]] : [],
         ),
       );
-      if (known.size === 0) throw error;
+      if (known.size === 0 && hasHostedService()) throw error;
       return [...known].map(([id, name], sortOrder) => ({ id, name, sortOrder }));
     });
   }

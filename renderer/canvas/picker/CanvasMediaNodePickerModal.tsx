@@ -6,6 +6,7 @@ import type { ProjectRecord } from '../../../common/project';
 import { HASHTAG_MEDIA_TABS } from '../../../common/prompts';
 import { isSeriesWorkspace } from '../../../common/series';
 import { AssetDialog, AssetGrid, loadSeriesAnchorAssets } from '../../editors';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { StockMediaGrid, useStockSearch } from '../../panels';
 import {
@@ -146,7 +147,7 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
               ...HASHTAG_MEDIA_TABS.map(({ id, labelKey }) => ({ value: id, label: t(labelKey) })),
             ]}
           />
-          {!isLocal && (
+          {!isLocal && hasHostedService() && (
             <Input
               type="search"
               className="tl-input--bar"
@@ -162,7 +163,7 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
           )}
         </div>
         {failure && <Notice tone="danger">{failure}</Notice>}
-        {!isLocal && search.trim() === '' ? (
+        {!isLocal && search.trim() === '' && hasHostedService() ? (
           <Note title={t('canvas.mediaPicker.searchHint')} />
         ) : !isLocal ? (
           <StockMediaGrid tab={stockTab} results={results} selected={selected} onChoose={toggle} />

@@ -2,6 +2,7 @@ import { LogIn, UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useShallow } from 'zustand/react/shallow';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { joinClassNames, Tooltip } from '../../widgets';
@@ -38,7 +39,7 @@ export function StatusBar() {
         isHistoryShown={isHistoryShown}
         onToggleHistory={() => useProjectStore.getState().setMediaTaskHistoryVisible(!isHistoryShown)}
       />
-      <AccountButton />
+      {hasHostedService() && <AccountButton />}
     </footer>
   );
 }

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { version } from '../../../package.json';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { findNewestVersion, useProjectStore } from '../../stores';
 import { Tooltip, useToastStore } from '../../widgets';
@@ -14,6 +15,10 @@ export function VersionButton() {
   const latestVersion = useProjectStore((state) => state.latestVersion);
 
   async function check() {
+    if (!hasHostedService()) {
+      useToastStore.getState().addToast({ message: t('about.noUpdates'), tone: 'accent' });
+      return;
+    }
     if (isAsked.current) return;
     isAsked.current = true;
     setChecking(true);

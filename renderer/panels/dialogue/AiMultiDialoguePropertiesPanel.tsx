@@ -7,6 +7,7 @@ import {
   validateMultiDialogue,
 } from '../../../common/generation';
 import type { SeriesCharacter } from '../../../common/series';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useProjectStore, useSeries, useSeriesStore, useSettingsStore } from '../../stores';
 import { DeleteDialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
@@ -125,7 +126,9 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
       <Settings>
         <Setting label={text('model')}>{model.isChecking ? text('modelChecking') : data.model}</Setting>
       </Settings>
-      {!model.isChecking && !model.isAvailable && <Notice tone="danger">{refusal}</Notice>}
+      {!model.isChecking && !model.isAvailable && (
+        <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{refusal}</Notice>
+      )}
       {leaving && (
         <DeleteDialog
           title={leaving.name}

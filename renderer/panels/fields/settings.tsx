@@ -73,8 +73,8 @@ interface ModelSettingProps {
 export function ModelSetting({ type, model, onUpdate, label, only }: ModelSettingProps) {
   const { t } = useTranslation();
   const choice = useNodeModelSelection({ type, only, model, onUpdate });
-  const { value, onChange, models, isWithdrawn, modelsLoading, modelsError, isLoggedIn } = choice;
-  const problem = isLoggedIn ? models.length === 0 && modelsError : t('settings.models.loginRequired');
+  const { value, onChange, models, isWithdrawn, modelsLoading, modelsError, needsSignIn } = choice;
+  const problem = needsSignIn ? t('settings.models.loginRequired') : models.length === 0 && modelsError;
   return (
     <Setting label={label}>
       <ModelCombobox

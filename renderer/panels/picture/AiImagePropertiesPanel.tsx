@@ -8,6 +8,7 @@ import {
 } from '../../../common/visualSpec';
 import { ResultDownloadButton } from '../../editors';
 import { RoomButton } from '../../frame';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { openToolWindowByKey, selectAspectRatio, useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
@@ -107,14 +108,16 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
         placeholder={text('promptPlaceholder')}
         prompt={prompt}
         aside={
-          <RoomButton
-            label={text('promptLibraryHint')}
-            showsLabel
-            className="form-label__link"
-            onClick={() => void openToolWindowByKey('openPromptGallery')}
-          >
-            {text('promptLibraryHint')}
-          </RoomButton>
+          hasHostedService() && (
+            <RoomButton
+              label={text('promptLibraryHint')}
+              showsLabel
+              className="form-label__link"
+              onClick={() => void openToolWindowByKey('openPromptGallery')}
+            >
+              {text('promptLibraryHint')}
+            </RoomButton>
+          )
         }
       />
       <Settings>

@@ -1,6 +1,7 @@
 import { missingInput, TALK_FRAME } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
 import { resolveVideoSizeForDimensions } from '../../../common/visualSpec';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
 import { Badge, Button, Notice } from '../../widgets';
@@ -63,7 +64,7 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
         canAlwaysRetry: true,
       }}
     >
-      {isMissing && <Notice tone="danger">{missing}</Notice>}
+      {isMissing && <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{missing}</Notice>}
       <section className="presenter-panel__input">
         <FormLabel isRequired>{text('image')}</FormLabel>
         {picture && (

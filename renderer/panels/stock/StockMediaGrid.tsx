@@ -2,6 +2,7 @@ import { Images } from 'lucide-react';
 import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { GiphyGif, PexelsPhoto, PexelsVideo } from '../../../common/stock';
+import { hasHostedService } from '../../hasHostedService';
 import { t, useTranslation } from '../../language';
 import {
   type Loaded,
@@ -13,6 +14,7 @@ import {
 import {
   EmptyState,
   GiphyCard,
+  LeftOut,
   Notice,
   PexelsCard,
   PublishedMedia,
@@ -26,7 +28,7 @@ import './StockMediaGrid.css';
 export function useStockSearch(tab: StockMediaTab, keyword: string): Loaded<StockMediaResult[]> {
   const wanted = keyword.trim();
   return useLoaded(`${tab} ${wanted}`, async () =>
-    wanted ? (await searchStockMedia(tab, wanted)).items : [],
+    wanted && hasHostedService() ? (await searchStockMedia(tab, wanted)).items : [],
   );
 }
 
@@ -42,6 +44,13 @@ interface StockMediaGridProps {
 export function StockMediaGrid({ tab, results, selected, onChoose }: StockMediaGridProps) {
   const { t } = useTranslation();
   const [previewed, setPreviewed] = useState<StockMediaResult>();
+  if (!hasHostedService()) {
+    return (
+      <div className="stock-grid__note">
+        <LeftOut room="stock" icon={<Images />} />
+      </div>
+    );
+  }
   if (results.state === 'loading') {
     return (
       <div className="stock-grid__note">

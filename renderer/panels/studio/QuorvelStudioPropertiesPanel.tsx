@@ -13,6 +13,7 @@ import {
   quorvelSecondsFromFrames,
 } from '../../../common/generation';
 import { nearestAspectRatio, RESOLUTIONS, resolutionClassOf } from '../../../common/visualSpec';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { resolveModelForType, useCanvasStore, useSettingsStore } from '../../stores';
 import { Button, Checkbox, Notice, TextArea } from '../../widgets';
@@ -70,7 +71,9 @@ export function QuorvelStudioPropertiesPanel(props: NodePanelProps<'quorvelStudi
         hint: text(isMissing ? 'modelUnavailable' : 'invalid'),
       }}
     >
-      {isMissing && <Notice tone="danger">{text('modelUnavailable')}</Notice>}
+      {isMissing && (
+        <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{text('modelUnavailable')}</Notice>
+      )}
       <div className="studio-panel__prompt">
         <PromptField
           nodeId={nodeId}

@@ -1,4 +1,4 @@
-import { FolderOpen, Search, Upload, X } from 'lucide-react';
+import { FolderOpen, Images, Search, Upload, X } from 'lucide-react';
 import { type DragEvent, useEffect, useMemo, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import type { ProjectAsset } from '../../../common/assets';
@@ -6,9 +6,18 @@ import { messageOf } from '../../../common/errors';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { AssetGrid, listPickableAssets } from '../../editors';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { type AssetLibraryFilter, dataOf, projectRoutes, useProjectStore } from '../../stores';
-import { EmptyState, IconButton, joinClassNames, Notice, Spinner, useToastStore } from '../../widgets';
+import {
+  EmptyState,
+  IconButton,
+  joinClassNames,
+  LeftOut,
+  Notice,
+  Spinner,
+  useToastStore,
+} from '../../widgets';
 import { AssetActions } from './AssetActions';
 import { AssetRows } from './AssetRows';
 import { AddFiles, AssetToolbar, type AssetView } from './AssetToolbar';
@@ -93,6 +102,8 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
   const searched = `${filter}\n${search}`;
 
   function renderContent() {
+    if ((filter === 'pexels' || filter === 'giphy') && !hasHostedService())
+      return <LeftOut room="stock" icon={<Images />} />;
     if (filter === 'pexels') return <PexelsSearchPanel {...{ projectId, onAssetImported }} />;
     if (filter === 'giphy') return <GiphySearchPanel {...{ projectId, onAssetImported }} />;
     if (filter === 'sfx') return <SfxPanel {...{ projectId, onAssetImported }} />;

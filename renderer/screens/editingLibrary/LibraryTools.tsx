@@ -1,6 +1,7 @@
 import { Check, RefreshCw } from 'lucide-react';
 import { useContext, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { IconButton, SearchField, Spinner, useExpiry } from '../../widgets';
 import { LibrarySlots } from './LibrarySlots';
@@ -10,6 +11,8 @@ interface LibraryToolsProps {
   count: string | undefined;
   search?: { label: string; value: string; onChange: (text: string) => void };
   refreshLabel: string;
+  /** The list comes from the hosted service alone, without which there is nothing to refresh it from. */
+  isHosted?: boolean;
   isRefreshing: boolean;
   /** Why the last refresh brought nothing; the list has stayed. */
   failure?: string | null | false;
@@ -18,7 +21,7 @@ interface LibraryToolsProps {
 
 /** What looks through the open tab, in the head of the page. */
 export function LibraryTools(props: LibraryToolsProps) {
-  const { count, search, refreshLabel, isRefreshing, failure, onRefresh } = props;
+  const { count, search, refreshLabel, isHosted, isRefreshing, failure, onRefresh } = props;
   const { t } = useTranslation();
   const { tools } = useContext(LibrarySlots);
   const hasSucceeded = useSuccess(isRefreshing, Boolean(failure));
@@ -34,22 +37,24 @@ export function LibraryTools(props: LibraryToolsProps) {
         {count}
       </span>
       {search && <SearchField {...search} />}
-      <IconButton
-        label={refreshLabel}
-        disabled={isRefreshing}
-        onClick={() => {
-          hasSucceeded.begin();
-          onRefresh();
-        }}
-      >
-        {isRefreshing ? (
-          <Spinner />
-        ) : hasSucceeded.isShown ? (
-          <Check size={16} className="library-tools__done" />
-        ) : (
-          <RefreshCw size={16} />
-        )}
-      </IconButton>
+      {(!isHosted || hasHostedService()) && (
+        <IconButton
+          label={refreshLabel}
+          disabled={isRefreshing}
+          onClick={() => {
+            hasSucceeded.begin();
+            onRefresh();
+          }}
+        >
+          {isRefreshing ? (
+            <Spinner />
+          ) : hasSucceeded.isShown ? (
+            <Check size={16} className="library-tools__done" />
+          ) : (
+            <RefreshCw size={16} />
+          )}
+        </IconButton>
+      )}
     </>,
     tools,
   );

@@ -2,9 +2,10 @@ import { LayoutGrid, Lightbulb, List, RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { explainFeedError, type InspirationEntry } from '../../../common/feeds';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { openExternal, useProjectStore, useScheduledTaskStore } from '../../stores';
-import { CentredPage, IconButton, PublishedMedia, Tabs, useToastStore } from '../../widgets';
+import { CentredPage, IconButton, LeftOut, PublishedMedia, Tabs, useToastStore } from '../../widgets';
 import { EntryDetailDialog } from './articles/EntryDetailDialog';
 import type { EntryActions } from './articles/InspirationEntryCard';
 import { InspirationEntryList } from './articles/InspirationEntryList';
@@ -21,8 +22,19 @@ const SEARCH_DELAY_MS = 300;
 /** The user's feeds, the daily reports about them, and further feeds to discover. */
 export function InspirationPanel() {
   const accountId = useProjectStore((state) => state.accountUser?.id);
+  if (!hasHostedService()) return <NoFeeds />;
   // Nothing of one account stays for the next.
   return <Reader key={accountId ?? ''} />;
+}
+
+function NoFeeds() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <CentredPage title={t('inspiration.title')} onBack={() => navigate('/')}>
+      <LeftOut room="inspiration" icon={<Lightbulb />} />
+    </CentredPage>
+  );
 }
 
 function Reader() {

@@ -1,8 +1,10 @@
+import { Puzzle } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useSkillMarketStore } from '../../stores';
-import { Badge, CentredPage, SearchField, Tabs } from '../../widgets';
+import { Badge, CentredPage, LeftOut, SearchField, Tabs } from '../../widgets';
 import { ExploreSkills } from './ExploreSkills';
 import { MySkills } from './MySkills';
 import { type SkillDetailItem, SkillDetailModal } from './SkillDetailModal';
@@ -39,7 +41,7 @@ export function SkillsMarketplacePage() {
             onChange={setTab}
           />
           <div className="library-tools">
-            {tab === 'explore' && (
+            {tab === 'explore' && hasHostedService() && (
               <SearchField label={t('marketplace.search')} value={search} onChange={setSearch} />
             )}
           </div>
@@ -48,6 +50,8 @@ export function SkillsMarketplacePage() {
     >
       {tab === 'mine' ? (
         <MySkills onOpen={setDetail} />
+      ) : !hasHostedService() ? (
+        <LeftOut room="skills" icon={<Puzzle />} />
       ) : (
         <ExploreSkills search={search} category={category} onCategory={setCategory} onOpen={setDetail} />
       )}

@@ -3,6 +3,7 @@ import { type KeyboardEvent, lazy, Suspense, useEffect, useRef, useState } from 
 import { flushSync } from 'react-dom';
 import { useNavigate, useParams } from 'react-router';
 import type { Canvas, CanvasTemplateSummary } from '../../../common/canvas';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
 import {
@@ -100,7 +101,10 @@ export function CanvasTemplatePreviewPage() {
             </IconButton>
             {summary && <Author summary={summary} />}
           </header>
-          {!isSignedIn && (
+          {!hasHostedService() && (
+            <p className="canvas-template-preview__status">{t('canvasTemplateMarket.notFound')}</p>
+          )}
+          {!isSignedIn && hasHostedService() && (
             <p className="canvas-template-preview__status">
               {t('canvasTemplateMarket.signInForCovers')}
               <Button tone="primary" size="large" onClick={() => navigate('/account')}>

@@ -1,7 +1,8 @@
 import { useNavigate } from 'react-router';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { CentredPage } from '../../widgets';
+import { Button, CentredPage, EmptyState, UserIcon } from '../../widgets';
 import { AccountActions } from './AccountActions';
 import { AccountDashboard } from './AccountDashboard';
 import { SignInCard } from './SignInCard';
@@ -21,7 +22,23 @@ export function AccountPanel() {
       onBack={() => navigate('/')}
       actions={account && <AccountActions user={account} />}
     >
-      {account ? <AccountDashboard /> : <SignInCard />}
+      {account ? <AccountDashboard /> : hasHostedService() ? <SignInCard /> : <NoService />}
     </CentredPage>
+  );
+}
+
+function NoService() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <EmptyState
+      icon={<UserIcon />}
+      title={t('account.noService')}
+      action={
+        <Button size="large" onClick={() => navigate('/settings', { state: { section: 'api' } })}>
+          {t('sidebar.settings')}
+        </Button>
+      }
+    />
   );
 }

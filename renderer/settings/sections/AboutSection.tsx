@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { version } from '../../../package.json';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { findNewestVersion, useProjectStore } from '../../stores';
 import { Button, joinClassNames, Spinner, useExpiry } from '../../widgets';
@@ -9,8 +10,16 @@ import './AboutSection.css';
 
 const MESSAGE_MS = 5000;
 
-/** Nothing to edit here: the buttons act at once. */
+/** Nothing to edit here: the buttons act at once. Each of them needs the hosted service. */
 export function AboutSection() {
+  const { t } = useTranslation();
+  if (!hasHostedService()) {
+    return (
+      <div className="about-section">
+        <Card title={t('about.appVersion')} text={`v${version}`} />
+      </div>
+    );
+  }
   return (
     <div className="about-section">
       <VersionCard />

@@ -6,6 +6,7 @@ import {
   pickModelForSetting,
   usualModelsOfType,
 } from '../../../common/settings';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { MODEL_SETTING_LABEL_KEYS, useProjectStore, useSettingsStore } from '../../stores';
 import {
@@ -74,7 +75,7 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
         isLoggedIn ? (
           <Badge tone="success">{t('settings.gateway.fromAccount')}</Badge>
         ) : (
-          <Button onClick={() => navigate('/account')}>{t('account.signIn')}</Button>
+          hasHostedService() && <Button onClick={() => navigate('/account')}>{t('account.signIn')}</Button>
         )
       }
     >
@@ -102,16 +103,18 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
       icon={<ModelsIcon />}
       title={t('settings.models.title')}
       text={
-        isLoggedIn
+        isLoggedIn || !hasHostedService()
           ? t('settings.models.desc')
           : `${t('settings.models.loginRequired')} · ${t('settings.models.typeHint')}`
       }
       action={
-        // A failure stays in the store, and shows below.
-        <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
-          {modelsLoading ? <Spinner /> : <RefreshIcon />}
-          {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
-        </Button>
+        // The list is the hosted one. A failure stays in the store, and shows below.
+        hasHostedService() && (
+          <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
+            {modelsLoading ? <Spinner /> : <RefreshIcon />}
+            {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
+          </Button>
+        )
       }
     >
       {modelsError && hasNoChatModel && (

@@ -1,3 +1,5 @@
+import { hasHostedService } from '../../hasHostedService';
+
 /** An area of the window that the tour shows while everything else is dimmed. */
 export interface TourSpot {
   top: number;
@@ -29,11 +31,15 @@ export const HOME_TOUR_CARDS: readonly HomeTourCard[] = [
     titleKey: 'onboarding.homeTour.card3Title',
     descKey: 'onboarding.homeTour.card3Desc',
   },
-  {
-    targetGroups: [['.canvas-template-market']],
-    titleKey: 'onboarding.homeTour.card4Title',
-    descKey: 'onboarding.homeTour.card4Desc',
-  },
+  ...(hasHostedService()
+    ? [
+        {
+          targetGroups: [['.canvas-template-market']],
+          titleKey: 'onboarding.homeTour.card4Title',
+          descKey: 'onboarding.homeTour.card4Desc',
+        },
+      ]
+    : []),
 ];
 
 /** Room around what a spot shows. */

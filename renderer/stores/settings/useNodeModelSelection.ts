@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { type ModelType, modelsOfType, usualModelsOfType } from '../../../common/settings';
+import { hasHostedService } from '../../hasHostedService';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveModelForType } from './modelChoice';
 import { useSettingsStore } from './useSettingsStore';
@@ -51,6 +52,7 @@ export function useNodeModelSelection({ type, only, model, onUpdate }: NodeModel
       !models.some(({ id }) => id === value),
     modelsLoading,
     modelsError,
-    isLoggedIn,
+    /** The account's models wait for it. */
+    needsSignIn: !isLoggedIn && hasHostedService(),
   };
 }

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { messageOf } from '../../../common/errors';
 import type { MarketplaceSkill, SkillDoc, SkillUpdateInfo, ToolCapability } from '../../../common/skills';
+import { hasHostedService } from '../../hasHostedService';
 import { t } from '../../language';
 import { loadSkillCatalog } from '../chat/skillCatalog';
 import { useChatSessionStore } from '../chat/useChatSessionStore';
@@ -96,6 +97,7 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
       void get().loadMarket();
     },
     async loadMarket() {
+      if (!hasHostedService()) return;
       const market = loadInto<Facts, { skills: MarketplaceSkill[] }>(
         set,
         { loading: 'marketLoading', error: 'marketError' },

@@ -62,8 +62,8 @@ function VisionModel({ model, onModel }: Pick<VudeziFieldsProps, 'model' | 'onMo
     model,
     onUpdate: (change) => onModel(change.model),
   });
-  const { value, onChange, models, modelsLoading, modelsError, isLoggedIn } = choice;
-  const hint = isLoggedIn ? models.length === 0 && modelsError : t('vudezi.signIn');
+  const { value, onChange, models, modelsLoading, modelsError, needsSignIn } = choice;
+  const hint = needsSignIn ? t('vudezi.signIn') : models.length === 0 && modelsError;
   return (
     <FieldGroup label={t('vudezi.model')} hint={hint}>
       <ModelCombobox

@@ -3,9 +3,10 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { Course, CourseCategory } from '../../../common/classroom';
 import { messageOf } from '../../../common/errors';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useLoaded, useProjectStore } from '../../stores';
-import { Button, EmptyState, IconButton, PublishedMedia, Spinner } from '../../widgets';
+import { Button, EmptyState, IconButton, LeftOut, PublishedMedia, Spinner } from '../../widgets';
 import { ToolWindow } from '../frame';
 import { CourseCard } from './CourseCard';
 import { CoursePlayer } from './CoursePlayer';
@@ -13,8 +14,18 @@ import './MiniClassroom.css';
 
 const ALL = '';
 
-/** Short courses about the studio, for those who are signed in. */
+/** Short courses about the studio. */
 export function MiniClassroom() {
+  if (hasHostedService()) return <ClassroomForAccounts />;
+  return (
+    <ToolWindow route="mini-classroom" input={null}>
+      <LeftOut room="classroom" icon={<GraduationCap />} />
+    </ToolWindow>
+  );
+}
+
+/** They are for those who are signed in. */
+function ClassroomForAccounts() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const session = useLoaded('session', async () => {

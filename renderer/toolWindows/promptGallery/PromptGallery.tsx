@@ -1,15 +1,26 @@
+import { Images } from 'lucide-react';
 import { useState } from 'react';
 import type { PromptGalleryItem } from '../../../common/prompts';
+import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { PromptWall } from '../../prompts';
 import { type PromptCategory, useOpenPromptFromHash, useProjectStore, usePromptGallery } from '../../stores';
-import { SearchField } from '../../widgets';
+import { LeftOut, SearchField } from '../../widgets';
 import { ToolWindow } from '../frame';
 import { PromptDetail } from './PromptDetail';
 import './PromptGallery.css';
 
 /** Prompts with the pictures that were made with them: found by category or words, read and copied. */
 export function PromptGallery() {
+  if (hasHostedService()) return <Gallery />;
+  return (
+    <ToolWindow route="prompt-gallery" input={null}>
+      <LeftOut room="prompts" icon={<Images />} />
+    </ToolWindow>
+  );
+}
+
+function Gallery() {
   const { t } = useTranslation();
   const isSignedIn = useProjectStore(({ accountLoggedIn }) => accountLoggedIn);
   const gallery = usePromptGallery(isSignedIn);

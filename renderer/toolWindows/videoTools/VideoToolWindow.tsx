@@ -1,9 +1,11 @@
+import { Clapperboard } from 'lucide-react';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { baseNameOf } from '../../../common/paths';
 import type { VideoQueueItem } from '../../../common/tasks';
 import type { ToolRoute } from '../../../common/toolWindows';
+import { hasHostedService } from '../../hasHostedService';
 import { t, useTranslation } from '../../language';
-import { Button, FieldError } from '../../widgets';
+import { Button, FieldError, LeftOut } from '../../widgets';
 import { ToolWindow } from '../frame';
 import { SourcePreview } from './SourcePreview';
 import { type ShownResult, shownResult } from './shownResult';
@@ -38,8 +40,20 @@ interface VideoToolWindowProps {
   onReset: () => void;
 }
 
-/** The window of a tool that makes films. A tool adds its fields, its limits and its order. */
+/**
+ * The window of a tool that makes films. A tool adds its fields, its limits and its order. Their sources travel by the
+ * account's storage.
+ */
 export function VideoToolWindow(props: VideoToolWindowProps) {
+  if (hasHostedService()) return <Tool {...props} />;
+  return (
+    <ToolWindow route={props.route} input={null}>
+      <LeftOut room="filmTools" icon={<Clapperboard />} />
+    </ToolWindow>
+  );
+}
+
+function Tool(props: VideoToolWindowProps) {
   const { route, tasks, inputs, isBusy, merged, isUnfinished = false, parts } = props;
   useTranslation();
   const [isHistoryOpen, setHistoryOpen] = useState(false);

@@ -5,6 +5,7 @@ import {
   type SfxCatalogEntry,
   type UserSfxMetadata,
 } from '../../../../common/sounds';
+import { hasHostedService } from '../../../hasHostedService';
 import { useTranslation } from '../../../language';
 import { listSfxCategories, probeSfxAudioDuration, useLoaded } from '../../../stores';
 import { Button, Field, FieldGroup, Input, Notice, Select, TextArea } from '../../../widgets';
@@ -66,14 +67,16 @@ export function UserSfxForm(props: UserSfxFormProps) {
       <Field label={t('assets.sfx.form.name')}>
         <Input required {...field('name')} />
       </Field>
-      <FieldGroup label={t('assets.sfx.form.category')}>
-        <Select
-          label={t('assets.sfx.form.category')}
-          value={categoryId}
-          options={categories.map(({ id, name }) => ({ value: id, label: name }))}
-          onChange={setCategory}
-        />
-      </FieldGroup>
+      {(categories.length > 0 || hasHostedService()) && (
+        <FieldGroup label={t('assets.sfx.form.category')}>
+          <Select
+            label={t('assets.sfx.form.category')}
+            value={categoryId}
+            options={categories.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={setCategory}
+          />
+        </FieldGroup>
+      )}
       <Field label={t('assets.sfx.form.aliases')}>
         <Input placeholder={t('assets.sfx.form.aliasesHint')} {...field('aliases')} />
       </Field>

@@ -26,6 +26,7 @@ export function EffectsBrowser() {
       <LibraryTools
         count={hasPacks ? t('editingLibrary.effects.resultCount', { count: effectPacks.length }) : undefined}
         refreshLabel={t('editingLibrary.refresh')}
+        isHosted
         isRefreshing={isRefreshing}
         failure={hasPacks && (failure ?? error)}
         onRefresh={onRefresh}

@@ -49,6 +49,7 @@ export function FontsBrowser() {
           onChange: (search) => setFilter({ ...filter, search }),
         }}
         refreshLabel={t('settings.fonts.refresh')}
+        isHosted
         isRefreshing={syncing}
         failure={hasFonts && error}
         onRefresh={refresh}
