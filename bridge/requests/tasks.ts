@@ -36,6 +36,8 @@ export interface TaskRequests {
       /** Project assets, or pictures as data URLs; the first four count. */
       referenceImageDataUrls?: string[];
       referenceImageDataUrl?: string;
+      /** Project assets that go along behind these, as far as there is room and their files are there. */
+      otherReferenceUrls?: string[];
     };
     answer: TaskStarted;
   };

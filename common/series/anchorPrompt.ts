@@ -1,4 +1,4 @@
-import type { VisualSpec } from '../visualSpec';
+import { resolveVideoSize, type VisualSpec } from '../visualSpec';
 import type { CharacterRole, LocationTimeVariant, SeriesCharacter, SeriesLocation } from './cast';
 import { resolveCharacterProfile } from './characterProfile';
 
@@ -60,6 +60,11 @@ export function buildLocationAnchorPrompt(
     `Time variant: ${variant.label}.`,
     `Aspect: ${aspectRatio}.`,
   ].join('\n');
+}
+
+/** A place fills the frame of the series, as its shots do. */
+export function locationAnchorSize(spec: Look | null): string {
+  return resolveVideoSize('720p', resolveAnchorVisualSpec(spec).aspectRatio).size;
 }
 
 /** The prompt that is sent: the typed one, the character's own, or one that is built anew. */

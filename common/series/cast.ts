@@ -78,9 +78,8 @@ export function normalizeCharacter(
     age: textOf(input.age),
     identity: textOf(input.identity),
     gender: textOf(input.gender),
-    // Agents also write a single trait without its list.
-    fixedTraits: [input.fixedTraits ?? []].flat(),
-    forbiddenChanges: [input.forbiddenChanges ?? []].flat(),
+    fixedTraits: traitsOf(input.fixedTraits),
+    forbiddenChanges: traitsOf(input.forbiddenChanges),
     anchorImageUrl: input.anchorImageUrl,
     anchorStatus: input.anchorStatus ?? 'missing',
     anchorPrompt: textOf(input.anchorPrompt),
@@ -92,6 +91,23 @@ export function normalizeCharacter(
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
     updatedAt: input.updatedAt ?? new Date().toISOString(),
   });
+}
+
+/** Agents also write a single trait without its list, or `{"hair": "short"}`. */
+function traitsOf(written: unknown): string[] {
+  if (Array.isArray(written)) return written.map(wordsOf).filter(Boolean);
+  if (!isPlainObject(written)) return [wordsOf(written)].filter(Boolean);
+  return Object.entries(written).flatMap(([name, value]) => wordsOf({ [name]: value }) || []);
+}
+
+/** "hair: short, eyes: brown" */
+function wordsOf(trait: unknown): string {
+  if (Array.isArray(trait)) return trait.map(wordsOf).filter(Boolean).join(', ');
+  if (!isPlainObject(trait)) return textOf(trait) ?? '';
+  return Object.entries(trait)
+    .map(([name, value]) => [name, wordsOf(value)])
+    .flatMap(([name, words]) => (words ? `${name}: ${words}` : []))
+    .join(', ');
 }
 
 /** Agents write 28 without quotes, too. */
@@ -113,6 +129,7 @@ export function completeLocation(stored: SeriesLocation): SeriesLocation {
   return {
     ...stored,
     name: textOf(name)?.trim() || String(id),
+    fixedTraits: traitsOf(stored.fixedTraits),
     // Without any a place would be seen nowhere.
     timeVariants: variants.length > 0 ? variants : [buildTimeVariant(DEFAULT_TIME)],
   };

@@ -1,6 +1,7 @@
 export * from './anchorPrompt';
 export * from './buildSeries';
 export * from './cast';
+export * from './castInShot';
 export * from './characterProfile';
 export * from './continuity';
 export * from './episodes';

@@ -120,6 +120,18 @@ test('a profile that an agent wrote loosely is read as it was meant', () => {
   expect(character).not.toHaveProperty('identity');
 });
 
+test.each([
+  [{ hair: '短发', scars: ['左眉', 2] }, ['hair: 短发', 'scars: 左眉, 2']],
+  [
+    [{ hair: '短发', eyes: null }, '高个子', {}],
+    ['hair: 短发', '高个子'],
+  ],
+])('traits that an agent wrote as %j are texts', (fixedTraits, texts) => {
+  const written = { id: 'a', fixedTraits } as never;
+  expect(normalizeCharacter(written).fixedTraits).toEqual(texts);
+  expect(completeLocation(written).fixedTraits).toEqual(texts);
+});
+
 test('episodes that an agent has written can be shown, and sound ones stay as they are', () => {
   expect(completeEpisodes(episodes)).toEqual(episodes);
   const [first] = episodes;

@@ -4,6 +4,7 @@ import {
   collectCanvasNodes,
   countNodes,
   findAddedIssues,
+  findSameVoices,
   followPictures,
   followShots,
   keepUserWords,
@@ -60,7 +61,7 @@ export function applyCanvasPatch(
       : { nodes: after.nodes, kept: [] };
     after.nodes = nodes;
     after.edges = withoutRemovedRows(after.edges, before, after);
-    for (const find of [followShots, followPictures, markUnused]) {
+    for (const find of [followShots, followPictures, markUnused, findSameVoices]) {
       for (const [nodeId, data] of find(before, after)) {
         applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
       }

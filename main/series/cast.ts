@@ -7,6 +7,8 @@ import { isPlainObject, parseJson } from '../../common/json';
 import {
   buildSeriesCharacter,
   buildSeriesLocation,
+  type Cast,
+  isSeriesWorkspace,
   normalizeCharacter,
   type SeriesCharacter,
   type SeriesLocation,
@@ -18,6 +20,7 @@ import {
   ensureNarratorCharacter,
   findCastFile,
   getProjectDir,
+  readProjectById,
   readSeriesCharacter,
   resolveInWorkspace,
   writeSeriesCharacter,
@@ -52,6 +55,17 @@ export async function listSeriesLocations(projectId: string): Promise<SeriesLoca
   const locations = onlyReadable(await listLocationRecords(projectId));
   const settled = locations.map((one) => settleLocationAnchors(projectId, one).catch(() => one));
   return (await Promise.all(settled)).sort(byName);
+}
+
+/** Whom and what the pictures of a series show; nobody in any other project. */
+export async function readCast(projectId: string): Promise<Cast> {
+  const project = await readProjectById(projectId);
+  if (!project || !isSeriesWorkspace(project)) return { characters: [], locations: [] };
+  const [characters, locations] = await Promise.all([
+    listSeriesCharacters(projectId),
+    listSeriesLocations(projectId),
+  ]);
+  return { characters, locations };
 }
 
 /** A broken file hides itself, not the others. */

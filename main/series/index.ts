@@ -1,2 +1,3 @@
 export { applyAdaptationDecision, losesWork, readAdaptationProposal } from './adaptation';
+export { readCast } from './cast';
 export { registerSeriesHandlers } from './registerSeriesHandlers';

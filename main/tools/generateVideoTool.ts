@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type Canvas, type NodeOrder, pictureOf } from '../../common/canvas';
+import { type Canvas, type NodeOrder, pictureOf, splitPrompt } from '../../common/canvas';
 import { textOf } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { OssService } from '../account';
@@ -75,5 +75,5 @@ function beginWithFirstFrame({ channel, request }: NodeOrder, { nodes, edges }: 
   const sources = edges.filter(({ target }) => target === request.nodeId).map(({ source }) => source);
   const pictures = nodes.filter((node) => sources.includes(node.id) && pictureOf(node) !== undefined);
   const [firstFrame] = pictures.flatMap(({ data }) => textOf(data.prompt)?.trim() || []);
-  if (firstFrame) request.prompt = `${firstFrame}\n${request.prompt}`;
+  if (firstFrame) request.prompt = `${splitPrompt(firstFrame).words}\n${request.prompt}`;
 }

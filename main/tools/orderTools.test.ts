@@ -1,12 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ask } from '../../tests/askAsWindow';
 import { callTool } from '../../tests/callTool';
 import { type Doubles, gate, picture, startDoubles } from '../../tests/doubles';
-import { makeProject, putFile, readText } from '../../tests/projects';
+import { makeProject, plainWorkspaceFiles, putFile, readText } from '../../tests/projects';
 import { supabaseAuthService } from '../account';
 import { registerCanvasHandlers } from '../canvas';
 import { registerGenerationTasks } from '../generation';
 import { openMemoryDatabase } from '../memory';
+import { registerSeriesHandlers } from '../series';
 import { taskQueueService } from '../tasks';
 import { createGenerateAudioTool } from './generateAudioTool';
 import { createGenerateImageTool } from './generateImageTool';
@@ -137,6 +139,35 @@ test('a whole chain ordered in one breath: each waits for the pictures that it i
     referenceImageDataUrls: [expect.stringContaining('/cast.png')],
   });
   expect(argsOf(answers[2].taskId!)).toMatchObject({ imageUrls: [expect.stringContaining('/frame.png')] });
+});
+
+test('a picture of a series takes along whom its shot shows, and waits for the pictures that are being made', async () => {
+  const card = (name: string) => {
+    const anchorImageUrl = `asset://faces/anchors/characters/char-${name}.png`;
+    const character = { id: `char-${name}`, name, anchorStatus: 'ready', anchorImageUrl };
+    putFile('faces', `characters/char-${name}.json`, JSON.stringify(character));
+    return anchorImageUrl;
+  };
+  const shots = [{ id: 's1', description: 'Ann, Bo and Cy', customFields: { characterRef: '' } }];
+  const board = node('board', 'storyboard', { shots });
+  const prompt = 'Two at the door, as in asset://faces/anchors/characters/char-%41nn.png';
+  const frame = node('frame', 'aiImage', { prompt, model: 'picture-1', size: '64x96' });
+  const row = { id: 'e', source: 'board', sourceHandle: 'shot-s1', target: 'frame' };
+  const { run, isDone } = await makeSeries('faces', [board, frame], [row]);
+  const [ann, bo] = ['Ann', 'Bo', 'Cy'].map(card);
+  putFile('faces', 'assets/anchors/characters/char-Ann.png', await picture('64x64'));
+  registerSeriesHandlers({ files: plainWorkspaceFiles });
+  await ask('series:generateCharacterAnchor', {
+    projectId: 'faces',
+    characterId: 'char-Bo',
+    prompt: 'Bo',
+    model: 'picture-1',
+  });
+  const { taskId } = await callTool(image, { nodeId: 'frame' }, run);
+  await isDone('frame');
+  // The file of the third is gone, and holds up nothing.
+  const sent = taskQueueService.getTaskById(taskId!)?.args.referenceImageDataUrls;
+  expect(sent).toEqual([ann?.replace('Ann', '%41nn'), bo?.replace('png', 'jpg')]);
 });
 
 test('a film is made from text alone where no picture can be had, and the answer says so', async () => {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../common/canvas';
-import { batchStateOf, findWaitingPictures } from './batch/batchNodes';
+import { batchStateOf } from './batch/batchNodes';
 import { openingViewport } from './openingViewport';
 import { stepsTo } from './stepsTo';
 import { buildTreeSections, treeRows } from './tree/treeRows';
@@ -110,22 +110,6 @@ test('under a dock the canvas steps back around the chosen node until it fits, a
     [570 * 0.8 + 10, 700 * 0.8 - 300].map((at) => expect.closeTo(at)),
   );
   expect(under(100).zoom).toBe(0.45);
-});
-
-test('a picture waits until its references are made', () => {
-  const picture = (id: string, data = {}) => node(id, 'aiImage', { data: { prompt: id, ...data } });
-  const edges = ['cast', 'made', 'blank'].map((source, at) => ({
-    id: `${at}`,
-    source,
-    target: `of-${source}`,
-  }));
-  const nodes = [
-    picture('cast'),
-    picture('made', { resultImageUrl: 'a.png' }),
-    picture('blank', { prompt: '' }),
-    ...edges.map(({ target }) => picture(target)),
-  ];
-  expect([...findWaitingPictures({ nodes, edges })]).toEqual(['of-cast']);
 });
 
 const [VIEW, ALL] = [

@@ -14,6 +14,7 @@ export type {
 export { exportNodeAssets } from './canvas/exportNodeAssets';
 export { findPerhapsPaid } from './canvas/followJobs';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
+export { readCast } from './canvas/orderHelpers';
 export { rememberCanvas } from './canvas/rememberCanvas';
 export { saveOpenCanvas } from './canvas/saveOpenCanvas';
 export {

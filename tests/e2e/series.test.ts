@@ -131,6 +131,8 @@ test('a review leads to what is missing, and does not find it again', async () =
   await main.waitFor('[data-wanted] [title="渡口"]');
   await main.click('.series-card ::-p-text(生成锚点图)');
   await main.waitFor('.series-card img[data-loaded]');
+  const { body } = doubles.gateway.requests.findLast(({ path }) => path.includes('/images/'))!;
+  expect(JSON.parse(body.toString()).size).toBe('720x1280');
 
   await goTo('系列总览');
   await main.waitFor(`.series-finding ::-p-text(${finding})`);

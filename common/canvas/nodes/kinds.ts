@@ -52,6 +52,34 @@ export const AI_RESULT_FIELDS = {
 } as const satisfies Partial<Record<CanvasNodeType, string>>;
 export type AiNodeType = keyof typeof AI_RESULT_FIELDS;
 
+/**
+ * Who orders the media of a kind when "Start generating" makes a film: the agent, in this order; the step itself, since no
+ * agent has a tool for it and most work on what others make; or nobody. Texts are written, but no film waits for them.
+ */
+const ORDERED_BY: Record<AiNodeType, 'agent' | 'step' | 'nobody'> = {
+  aiImage: 'agent',
+  aiVideo: 'agent',
+  aiAudio: 'agent',
+  aiSfx: 'agent',
+  aiMusic: 'step',
+  aiVoiceClone: 'step',
+  digitalHuman: 'step',
+  aiText: 'nobody',
+  aiMultiDialogue: 'nobody',
+  aiVideoUpscale: 'nobody',
+  ltxDirector: 'nobody',
+  quorvelStudio: 'nobody',
+  imageReversePrompt: 'nobody',
+};
+
+export function kindsOrderedBy(who: 'agent' | 'step'): AiNodeType[] {
+  return (Object.keys(ORDERED_BY) as AiNodeType[]).filter((kind) => ORDERED_BY[kind] === who);
+}
+
+export function isMadeByRun({ type }: { type?: string }): boolean {
+  return isAiNodeType(type) && ORDERED_BY[type] !== 'nobody';
+}
+
 export const AI_NODE_TYPES = Object.keys(AI_RESULT_FIELDS) as AiNodeType[];
 
 export function isAiNodeType(type: string | undefined): type is AiNodeType {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeCanvasNode } from '../canvasText';
 import { withTaskResult } from '../withTaskResult';
 import { followShots, followVoice } from './followShots';
-import { findMediaToMake, findOutdated, sourcesOf } from './madeFrom';
+import { findMediaToMake, findOutdated, findSameVoices, sourcesOf } from './madeFrom';
 
 const URL = 'asset://p/images/face.png';
 
@@ -57,6 +57,47 @@ test.each(['aiVideo', 'aiImage'])(
     // One that is linked later changes nothing that is made.
     film!.data.madeFrom = sourcesOf('film', { nodes, edges: [] });
     expect(findOutdated({ nodes, edges }).size).toBe(0);
+  },
+);
+
+test('a picture that was linked later makes an older film of it no different', () => {
+  const { nodes } = made();
+  const canvas = { nodes, edges: [] };
+  nodes[1]!.data = { prompt: 'Rain', resultImageUrl: 'rain.png' };
+  nodes[1]!.type = 'aiImage';
+  nodes[1]!.data.madeFrom = sourcesOf('film', canvas);
+  nodes[0]!.data.prompt = 'An old face';
+  expect([...findOutdated({ nodes, edges: [{ source: 'face', target: 'film' }] })]).toEqual(['face']);
+});
+
+test.each([
+  ['aiAudio', '她来了，它也来了', '他来了，他也来了', false],
+  ['aiVoiceClone', '她来了', '他来了', false],
+  ['aiVoiceClone', '她来了', '他走了', true],
+  ['aiImage', '她来了', '他来了', true],
+])('%s says "%s", and then "%s"', (type, before, after, isOutdated) => {
+  const data: Record<string, unknown> = { prompt: before, resultAudioPath: 'a.mp3', resultImageUrl: 'a.png' };
+  const nodes = [{ id: 'n', type, data }];
+  data.madeFrom = sourcesOf('n', { nodes });
+  data.prompt = after;
+  expect(findOutdated({ nodes }).size).toBe(isOutdated ? 1 : 0);
+});
+
+test.each([
+  ['他来了', 'calm', 'done'],
+  ['她走了', 'calm', undefined],
+  ['他来了', 'bright', undefined],
+  // Once more, please.
+  ['她来了', 'calm', undefined],
+])(
+  'an agent that sets a voice back to say "%s" (%s) has it made again only when that is heard',
+  (prompt, voice, status) => {
+    const nodes = (data: object) => [
+      { id: 'n', type: 'aiAudio', data: { resultAudioPath: 'a.mp3', ...data } },
+    ];
+    const before = { nodes: nodes({ prompt: '她来了', voice: 'calm', status: 'done' }) };
+    const after = { nodes: nodes({ prompt, voice, status: 'idle' }) };
+    expect(findSameVoices(before, after).get('n')?.status).toBe(status);
   },
 );
 
@@ -116,6 +157,7 @@ const cast = [
   { characterId: 'x', name: 'Ann', speakerIndex: 1, referenceAudioUrl: 'ann.wav' },
   { characterId: 'y', name: 'Bo', speakerIndex: 2, referenceAudioUrl: 'bo.wav' },
 ];
+const song = { caption: 'A waltz', lyrics: '[Instrumental]', tags: ['piano'] };
 const dialogue = { scriptText: '[s1] Hi\n[s2] Yes', cast };
 
 test.each<[string, string, object, object, boolean]>([
@@ -161,6 +203,18 @@ test.each<[string, string, object, object, boolean]>([
   ['what other modes use', 'quorvelStudio', studio, { source: { assetUrl: 'c', kind: 'video' } }, false],
   ['a name', 'quorvelStudio', studio, { label: 'X', promptBeforeEnhance: 'W', negativePrompt: 'R' }, false],
   ['a line', 'aiMultiDialogue', dialogue, { scriptText: '[s1] Hi\n[s2] No' }, true],
+  [
+    'the sign for "she"',
+    'aiMultiDialogue',
+    { ...dialogue, scriptText: '[s1] 她' },
+    { scriptText: '[s1] 他' },
+    false,
+  ],
+  ['the tags', 'aiMusic', song, { tags: ['piano', 'calm'] }, true],
+  ['the tempo', 'aiMusic', song, { bpm: 90 }, true],
+  ['the metre', 'aiMusic', song, { timesignature: '3' }, true],
+  ['the language', 'aiMusic', song, { language: 'en' }, true],
+  ['a name', 'aiMusic', { ...song, bpm: 110 }, { label: 'Waltz', bpm: '110' }, false],
   [
     'who speaks it',
     'aiMultiDialogue',

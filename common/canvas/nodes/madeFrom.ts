@@ -1,15 +1,20 @@
 import { isPlainObject, isSame, textOf } from '../../json';
 import { groupBy } from '../../lists';
+import { MAX_REFERENCE_IMAGES } from '../../visualSpec';
 import {
   collectCanvasEdges,
   collectCanvasNodes,
+  followLinks,
   type GraphEdge,
   type GraphNode,
   indexById,
   type RawGraph,
+  targetsOf,
 } from '../canvasGraph';
 import { pictureOf } from './inputs';
-import { isAiNodeType, nodeHasResult } from './kinds';
+import { isAiNodeType, isMadeByRun, nodeHasResult } from './kinds';
+import { normalizeNodeData } from './normalizeNodeData';
+import { splitPrompt } from './promptPictures';
 import { type Plan, partsWithin, readPlan } from './readPlan';
 import { findUnused } from './unused';
 
@@ -44,28 +49,53 @@ export function sourcesOf(nodeId: string, canvas: RawGraph): MadeFrom | undefine
  */
 export function findOutdated(canvas: RawGraph): ReadonlySet<string> {
   const graph = readGraph(canvas);
-  const known = new Map<string, boolean>();
-  const isOutdated = (node: GraphNode): boolean => {
-    const before = known.get(node.id);
-    if (before !== undefined) return before;
-    // A circle has no beginning.
-    known.set(node.id, false);
-    const { type, data = {} } = node;
+  const changed: string[] = [];
+  const uses: GraphEdge[] = [];
+  for (const node of graph.byId.values()) {
+    const { id, type, data = {} } = node;
     const old = isPlainObject(data.madeFrom) ? (data.madeFrom as MadeFrom) : undefined;
-    if (!old || !nodeHasResult(type, data) || data.status === 'generating') return false;
+    if (!old || !nodeHasResult(type, data) || data.status === 'generating') continue;
     const { from, makers } = sourcesIn(graph, node);
-    const is = from !== undefined && (hasChanged(old, from) || makers.some(isOutdated));
-    known.set(node.id, is);
-    return is;
-  };
+    if (from && hasChanged(type, old, from)) changed.push(id);
+    // What was linked later has no part in it.
+    const taken = makers.filter((maker) => hasTaken(old, maker));
+    uses.push(...taken.map((maker) => ({ source: maker.node.id, target: id })));
+  }
+  const outdated = followLinks(changed, targetsOf(uses));
   const unused = findUnused(canvas);
-  const found = [...graph.byId.values()].filter((node) => !unused.has(node.id) && isOutdated(node));
-  return new Set(found.map(({ id }) => id));
+  // In the order of the canvas.
+  return new Set([...graph.byId.keys()].filter((id) => outdated.has(id) && !unused.has(id)));
 }
 
-function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
+/** The kinds whose words are only heard. */
+const SPOKEN: readonly (string | undefined)[] = ['aiAudio', 'aiVoiceClone', 'aiMultiDialogue'];
+/** "He", "she" and "it" are one sound in Chinese. */
+const soundOf = (words: string) => words.replace(/[她它]/g, '他');
+
+/**
+ * After an agent's edit: the voices that were set back to be made from new words, and would come out the same, each with
+ * the status that it had.
+ */
+export function findSameVoices(before: RawGraph, after: RawGraph): ReadonlyMap<string, { status: unknown }> {
+  const [old, now] = [readGraph(before), readGraph(after)];
+  const found = new Map<string, { status: unknown }>();
+  for (const node of now.byId.values()) {
+    const { id, type, data = {} } = node;
+    const was = SPOKEN.includes(type) && data.status === 'idle' ? old.byId.get(id) : undefined;
+    if (!was?.data || was.data.status === 'idle' || !nodeHasResult(type, data)) continue;
+    const [from, to] = [sourcesIn(old, was).from, sourcesIn(now, node).from];
+    // Who changes no word wants it made again.
+    if (from && to && from.words !== to.words && !hasChanged(type, from, to)) {
+      found.set(id, { status: was.data.status ?? 'done' });
+    }
+  }
+  return found;
+}
+
+function hasChanged(type: string | undefined, old: MadeFrom, now: MadeFrom): boolean {
+  const told = SPOKEN.includes(type) ? soundOf : String;
   // An agent may have brought the words for one order itself.
-  if (now.words && old.words !== undefined && now.words !== old.words) return true;
+  if (now.words && old.words !== undefined && told(now.words) !== told(old.words)) return true;
   if (now.voice && old.voice && now.voice !== old.voice) return true;
   if (now.size && old.size && now.size !== old.size) return true;
   // One that is too long is cut.
@@ -74,11 +104,17 @@ function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
   if (haveChanged(old.settings, now.settings)) return true;
   const [before = [], today = []] = [old.pictures, now.pictures];
   // A picture stays the same when the node that made it is gone.
-  const isThere = (picture: string) =>
-    today.includes(picture) || today.includes(picture.replace(/(?<=.)#[^#]*$/, ''));
+  const isThere = (picture: string) => today.includes(picture) || today.includes(addressOf(picture));
   // A picture that was only taken away or added makes no other medium wrong.
   return today.length >= before.length && !before.every(isThere);
 }
+
+/** Without the job that made it. */
+const addressOf = (picture: string) => picture.replace(/(?<=.)#[^#]*$/, '');
+
+/** Whether a medium was made from what another node makes. */
+export const hasTaken = ({ pictures = [] }: MadeFrom, { url }: Maker) =>
+  pictures.some((picture) => addressOf(picture) === url);
 
 /** One that is not known of both times tells nothing. */
 function haveChanged(old: MadeFrom['settings'] = {}, now: MadeFrom['settings'] = {}): boolean {
@@ -87,7 +123,7 @@ function haveChanged(old: MadeFrom['settings'] = {}, now: MadeFrom['settings'] =
   );
 }
 
-interface ReadGraph {
+export interface ReadGraph {
   byId: Map<string, GraphNode>;
   /** By the address of what they have made. */
   makers: Map<string, GraphNode>;
@@ -95,7 +131,13 @@ interface ReadGraph {
   links: Map<string, GraphEdge[]>;
 }
 
-function readGraph({ nodes, edges }: RawGraph): ReadGraph {
+/** A node that makes what another takes, by the name that this has in `MadeFrom`. */
+export interface Maker {
+  url: string;
+  node: GraphNode;
+}
+
+export function readGraph({ nodes, edges }: RawGraph): ReadGraph {
   const byId = indexById(collectCanvasNodes(nodes));
   const makers = new Map<string, GraphNode>();
   for (const node of byId.values()) {
@@ -106,10 +148,10 @@ function readGraph({ nodes, edges }: RawGraph): ReadGraph {
   return { byId, makers, links: groupBy(collectCanvasEdges(edges), ({ target }) => target) };
 }
 
-function sourcesIn(
+export function sourcesIn(
   { byId, makers, links }: ReadGraph,
   { id, type, data = {} }: GraphNode,
-): { from?: MadeFrom; makers: GraphNode[] } {
+): { from?: MadeFrom; makers: Maker[] } {
   if (!isAiNodeType(type)) return { makers: [] };
   const prompt = textOf(data.prompt)?.trim();
   const describe = (urls: unknown[]): string[] =>
@@ -117,7 +159,12 @@ function sourcesIn(
       const job = textOf(makers.get(url)?.data?.madeBy);
       return job ? `${url}#${job}` : url;
     });
-  const madeOf = (urls: unknown[]) => urls.flatMap((url) => makers.get(textOf(url)?.trim() ?? '') ?? []);
+  const madeOf = (urls: unknown[]): Maker[] =>
+    urls.flatMap((given) => {
+      const url = textOf(given)?.trim() ?? '';
+      const node = url.startsWith('#') ? byId.get(url.slice(1)) : makers.get(url);
+      return node ? { url, node } : [];
+    });
   const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
     textOf(url)?.trim(),
   );
@@ -128,7 +175,10 @@ function sourcesIn(
   });
   switch (type) {
     case 'aiImage': {
-      const urls = [...own, ...linked];
+      const near = linked.filter((url) => !/^https?:/i.test(url));
+      const all = new Set([...own, ...near, ...splitPrompt(prompt ?? '').pictures]);
+      // The others do not go along.
+      const urls = [...all].slice(0, MAX_REFERENCE_IMAGES);
       const size = textOf(data.size);
       return { from: { words: prompt, size, pictures: describe(urls) }, makers: madeOf(urls) };
     }
@@ -137,8 +187,8 @@ function sourcesIn(
       const size = data.width && data.height ? `${data.width}x${data.height}` : undefined;
       // It starts from a linked picture when it has none of its own.
       const first = linked.find((url) => !url.startsWith('#')) ?? linked[0];
-      const pictures = describe(own.length > 0 ? own : [first]);
-      return { from: { words: prompt, seconds, size, pictures }, makers: madeOf(own) };
+      const urls = own.length > 0 ? own : [first];
+      return { from: { words: prompt, seconds, size, pictures: describe(urls) }, makers: madeOf(urls) };
     }
     case 'digitalHuman': {
       const urls = [data.sourceImageUrl, data.sourceAudioPath];
@@ -161,7 +211,9 @@ function sourcesIn(
     case 'aiMusic': {
       const words = [data.caption, data.lyrics].flatMap((text) => textOf(text)?.trim() || []);
       const seconds = Number(data.duration) || undefined;
-      return { from: { words: words.join('\n'), seconds }, makers: [] };
+      const { tags, bpm, timesignature, language, negativePrompt } = normalizeNodeData('aiMusic', data);
+      const settings = { tags, bpm, timesignature, language, avoid: negativePrompt?.trim() ?? '' };
+      return { from: { words: words.join('\n'), seconds, settings }, makers: [] };
     }
     case 'ltxDirector':
     case 'quorvelStudio':
@@ -174,23 +226,8 @@ function sourcesIn(
   }
 }
 
-/** The media of a film that "Start generating" makes. It has texts written, too, but no film waits for them. */
-const MADE_BY_RUN: readonly string[] = [
-  'aiImage',
-  'aiVideo',
-  'aiAudio',
-  'aiSfx',
-  'aiMusic',
-  'aiVoiceClone',
-  'digitalHuman',
-];
-
-export function isMadeByRun({ type = '' }: { type?: string }): boolean {
-  return MADE_BY_RUN.includes(type);
-}
-
 /** A song without words cannot be ordered: its maker is not done with it. */
-function isWritten(node: GraphNode, graph: ReadGraph): boolean {
+export function isWritten(node: GraphNode, graph: ReadGraph): boolean {
   if (node.type === 'aiMusic' && !textOf(node.data?.lyrics)?.trim()) return false;
   return Boolean(sourcesIn(graph, node).from?.words);
 }

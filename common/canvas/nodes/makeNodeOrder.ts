@@ -17,6 +17,7 @@ import { buildQuorvelStudioRequest } from '../../generation/studio/studioRequest
 import { validateQuorvelStudioNode } from '../../generation/studio/validateQuorvelStudio';
 import { withMediaOfMode } from '../../generation/studio/withMediaOfMode';
 import { textOf } from '../../json';
+import type { Cast } from '../../series/castInShot';
 import { isValidReferenceAudioDuration } from '../../series/referenceVoice';
 import {
   LIP_SYNC_MODEL,
@@ -36,6 +37,7 @@ import {
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
 import { patchData } from './boxes';
+import { isOfShot, readCastPictures } from './castPictures';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
 import { linkedPictures, type MediaToMeasure, syncNodeInputs } from './inputs';
@@ -45,6 +47,7 @@ import { missingInput, wordsToSpeak } from './missingInput';
 import type { CanvasSurroundings } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
 import type { NodeOrder, NodeOrderChannel, NodeOrderRequests, OrderPlace } from './orderRequests';
+import { splitPrompt } from './promptPictures';
 
 /** What the order of some kinds waits for. Each raises its reason when it cannot answer. */
 export interface OrderHelpers extends CanvasSurroundings {
@@ -54,6 +57,8 @@ export interface OrderHelpers extends CanvasSurroundings {
   measure(media: MediaToMeasure): Promise<number>;
   /** The pieces of a long film, ending at its cuts. */
   planSegments(videoUrl: string, seconds: number): Promise<QuorvelSourceSegment[]>;
+  /** That of the series; nobody in any other project. */
+  readCast(projectId: string): Promise<Cast>;
 }
 
 export interface OrderOptions {
@@ -99,7 +104,10 @@ export async function makeNodeOrder(
   // Those of other servers cannot go along, and must not hold up the order.
   const isOwn = (url: string) => !/^https?:/i.test(url);
   const linked = kind === 'aiImage' ? linkedPictures(canvas, node.id).filter(isOwn) : [];
-  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, linked });
+  const hasCast = kind === 'aiImage' && isOfShot(canvas, node.id);
+  const seen = hasCast ? readCastPictures(canvas, await helpers.readCast(place.projectId))(node.id) : [];
+  const ofCast = seen.flatMap(({ pictureUrl }) => pictureUrl ?? []).filter(isOwn);
+  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, linked, ofCast });
   const named = kind === 'digitalHuman' ? undefined : textOf(data.label);
   const label = named ?? defaultLabel(kind, helpers);
   const told = channel === 'image:reversePrompt' ? place : { ...place, label };
@@ -150,22 +158,31 @@ type Made = {
 type Maker<Kind extends AiNodeType> = (
   data: CanvasNodeData[Kind],
   helpers: OrderHelpers,
-  /** `linked` are the pictures of the nodes that lead to a picture. */
-  options: OrderOptions & { linked: string[] },
+  /** `linked` are the pictures of the nodes that lead to a picture, `ofCast` those of whom and what its shot shows. */
+  options: OrderOptions & { linked: string[]; ofCast: string[] },
 ) => Made | Promise<Made>;
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
-  aiImage(data, helpers, { linked }) {
-    const { prompt, sourceImageUrls, quality } = data;
-    checkInputs('aiImage', data, helpers);
+  aiImage(data, helpers, { linked, ofCast }) {
+    const { sourceImageUrls, quality } = data;
+    const { words: prompt, pictures } = splitPrompt(data.prompt);
+    checkInputs('aiImage', { ...data, prompt }, helpers);
     const size = pictureSize(data, helpers);
     const model = chosenModel(data, 'image', helpers);
     // The linked ones are not copied into the node: a link that is cut brings nothing any more.
     const references = new Set([...sourceImageUrls, ...linked].map((url) => url.trim()).filter(Boolean));
     const referenceImageDataUrls = [...references].slice(0, MAX_REFERENCE_IMAGES);
+    const others = [...new Set([...pictures, ...ofCast])].filter((url) => !references.has(url));
     return {
       channel: 'image:generate',
-      fields: { prompt, referenceImageDataUrls, model, size, quality: normalizeImageQuality(quality) },
+      fields: {
+        prompt,
+        referenceImageDataUrls,
+        otherReferenceUrls: others.length > 0 ? others : undefined,
+        model,
+        size,
+        quality: normalizeImageQuality(quality),
+      },
       nodePatch: { model },
     };
   },
@@ -246,7 +263,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
     // Where text alone will do, no picture is missing.
     const given = allowTextOnly ? { ...data, sourceImageUrls: ['-'] } : data;
     checkInputs('aiVideo', given, helpers, { model });
-    const prompt = filmPromptText(data.prompt);
+    const prompt = filmPromptText(splitPrompt(data.prompt).words);
     return {
       channel: 'video:generate',
       fields: { prompt, imageUrls, model, duration, ...frameToOrder(width, height, helpers) },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Cast } from '../../series';
 import {
   addAssetNodes,
   addCanvasNode,
@@ -46,6 +47,7 @@ const helpers: OrderHelpers = {
     if (lengths[url] === undefined) throw new Error(`unreadable: ${url}`);
     return lengths[url];
   },
+  readCast: async () => ({ characters: [], locations: [] }),
   planSegments: async (_, seconds) =>
     [0, 1, 2].map((index) => ({
       start: (index * seconds) / 3,
@@ -312,6 +314,43 @@ test('pictures that lead to a picture are its references, behind its own, each o
   const made = await makeNodeOrder(canvas, place, helpers);
   expect(made.request).toMatchObject({ referenceImageDataUrls: ['own.png', 'p.png', 'face.png'] });
   expect(made.nodePatch).not.toHaveProperty('sourceImageUrls');
+});
+
+test('the picture of a shot takes its cast along, and the pictures that its prompt names leave the text', async () => {
+  const shots = [{ id: 's1', customFields: { characterRef: 'char-ann, char-bo', locationRef: 'loc-sea' } }];
+  const prompt =
+    'Ann（asset://p/images/scarf.png） at sea. See asset://p/anchors/ann.jpg, asset://p/videos/a.mp4';
+  const target = node('n', 'aiImage', { prompt, sourceImageUrls: ['own.png'] });
+  const board = node('board', 'storyboard', { shots });
+  const portrait = node('bo', 'aiImage', { label: 'GLOBAL Bo', resultImageUrl: 'bo.png' });
+  const canvas = canvasOf([board, target, portrait], [link('board', 'n', { sourceHandle: 'shot-s1' })]);
+  const ann = {
+    id: 'char-ann',
+    name: 'Ann',
+    anchorStatus: 'ready',
+    anchorImageUrl: 'asset://p/anchors/ann.jpg',
+  };
+  const sea = { label: 'day', anchorStatus: 'ready', anchorImageUrl: 'sea.jpg' };
+  const readCast = async () =>
+    ({
+      characters: [{ id: 'char-bo', name: 'Bo' }, ann],
+      locations: [{ id: 'loc-sea', timeVariants: [sea] }],
+    }) as unknown as Cast;
+  const made = await makeNodeOrder(canvas, place, { ...helpers, readCast });
+  expect(made.request).toMatchObject({
+    prompt: 'Ann at sea. See,',
+    referenceImageDataUrls: ['own.png'],
+    otherReferenceUrls: ['asset://p/images/scarf.png', 'asset://p/anchors/ann.jpg', 'bo.png', 'sea.jpg'],
+  });
+  // What the user sees stays as he wrote it, and a film would start from a portrait.
+  expect(made.nodePatch).not.toHaveProperty('prompt');
+  const film = {
+    ...canvas,
+    nodes: canvas.nodes.map((one) => (one.id === 'n' ? { ...one, type: 'aiVideo' } : one)),
+  };
+  const { request } = await makeNodeOrder(film, place, { ...helpers, readCast });
+  expect(request).toMatchObject({ prompt: 'Ann at sea. See,', imageUrls: ['own.png'] });
+  expect(request).not.toHaveProperty('otherReferenceUrls');
 });
 
 test.each<[object, string]>([

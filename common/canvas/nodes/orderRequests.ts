@@ -21,6 +21,11 @@ export interface NodeOrderRequests {
   'image:generate': ForNode & {
     prompt: string;
     referenceImageDataUrls: string[];
+    /**
+     * What the prompt and the shot name besides: behind the others, as far as there is room. Nobody has chosen these, so
+     * one whose file is gone holds up nothing.
+     */
+    otherReferenceUrls?: string[];
     model: string;
     /** As "1280x720". */
     size?: string;

@@ -3,13 +3,14 @@ import {
   type CanvasNode,
   countNodes,
   findMediaToMake,
+  kindsOrderedBy,
   linkSources,
   nodeDisplayLabel,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 
 /** The kinds that the asset agent orders or writes, in the order in which it should. */
-const KINDS = ['aiImage', 'aiVideo', 'aiAudio', 'aiSfx', 'aiText'] as const;
+const KINDS = [...kindsOrderedBy('agent'), 'aiText'] as const;
 /** The agent looks for a sound, or writes, by what these say; the others are ordered by their id alone. */
 const WITH_PROMPT: readonly string[] = ['aiSfx', 'aiText'];
 

@@ -3,10 +3,13 @@ import {
   type CanvasNode,
   findMediaToMake,
   findUnused,
+  findWaiting,
   isAiNodeType,
+  kindsOrderedBy,
   nodeHasResult,
   readOpenCanvas,
   settleGenerating,
+  syncNodeInputs,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { placeFields } from '../../../common/project';
@@ -19,9 +22,6 @@ import { orderForNode } from '../../tools';
 import { describeLeftNodes, describeOpenNodes, findLeftNodes } from './describeOpenNodes';
 import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
-
-/** No agent has a tool for these. Most work on what other nodes make, so the step orders them when that is there. */
-const ORDERED_BY_STEP = ['aiMusic', 'aiVoiceClone', 'digitalHuman'];
 
 /**
  * Has the agent order what the canvas lacks, and sees those jobs through to their end. Nodes without a medium are named
@@ -130,14 +130,20 @@ class OwnOrders {
 
   async placeReady(): Promise<void> {
     const { place, ids, output, context } = this.work;
-    const canvas = await readStoredCanvas(output);
+    const stored = await readStoredCanvas(output);
+    // A voice may have come back under another name.
+    const { nodes } = syncNodeInputs(stored, { lengths: new Map(), translate: translateMain });
+    const canvas = { ...stored, nodes };
     const { missing, outdated } = findMediaToMake(canvas);
     const due = new Set([...missing, ...outdated]);
     const making = this.jobs.openNodeIds();
+    const ofStep = new Set<string>(kindsOrderedBy('step'));
+    // What has an older medium would be taken as it is.
+    const waiting = findWaiting(canvas);
     const waits = ({ id }: CanvasNode) =>
-      canvas.edges.some(({ source, target }) => target === id && making.has(source));
+      waiting.has(id) || canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
-      const isDue = ORDERED_BY_STEP.includes(node.type) && due.has(node.id);
+      const isDue = ofStep.has(node.type) && due.has(node.id);
       if (!isDue || this.placed.has(node.id) || waits(node)) continue;
       context.abortSignal.throwIfAborted();
       try {

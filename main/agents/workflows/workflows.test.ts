@@ -9,7 +9,15 @@ import { defineTool } from '../../../platform/agents';
 import { Studio, until } from '../../../platform/agents/testing/studio';
 import { ipc } from '../../../platform/desktop';
 import { ask, makeWindow } from '../../../tests/askAsWindow';
-import { type ChatReply, type Doubles, gate, pollAnswer, startDoubles } from '../../../tests/doubles';
+import {
+  type ChatReply,
+  type Doubles,
+  gate,
+  picture as paint,
+  pollAnswer,
+  startDoubles,
+  tone,
+} from '../../../tests/doubles';
 import { PLAN_TEXTS } from '../../../tests/orchestratorStudio';
 import { makeProject, putFile, readText } from '../../../tests/projects';
 import { supabaseAuthService } from '../../account';
@@ -249,6 +257,32 @@ test('an agent that leaves nodes out hears of them once more, and the user of wh
   expect(states).toEqual(['done', 'done', 'idle']);
   const [message] = await chat.sessions.getHistory('left', 'assets');
   expect(message?.content).toContain('- three: 没有下单');
+});
+
+test('a presenter whose voice is to be made again waits for it, and is paid for once', async () => {
+  const file = (name: string) => `asset://voices/${name}`;
+  const [face, sample, spoken] = [file('images/face.png'), file('audio/sample.wav'), file('audio/voice.wav')];
+  const human = { sourceImageUrl: face, sourceAudioPath: spoken, resultVideoUrl: file('videos/talk.mp4') };
+  const clone = {
+    prompt: 'Bye',
+    model: 'indextts2',
+    audioSource: 'manual',
+    sourceAudioPath: sample,
+    resultAudioPath: spoken,
+  };
+  const nodes = [
+    node('talk', 'digitalHuman', { ...human, status: 'done', madeFrom: { pictures: [face, spoken] } }),
+    node('voice', 'aiVoiceClone', { ...clone, status: 'done', madeFrom: { words: 'Hello' } }),
+  ];
+  await canvasProject('voices', nodes, [{ id: 'e', source: 'voice', target: 'talk' }]);
+  putFile('voices', 'assets/images/face.png', await paint('64x96'));
+  for (const name of ['sample', 'voice']) putFile('voices', `assets/audio/${name}.wav`, tone(8));
+  says('video-editor', { text: 'Cut.' });
+  const before = doubles.gateway.tasks.jobs.length;
+  expect(await generate('voices')).toMatchObject({ success: true });
+  await status('voices', 'completed');
+  const models = doubles.gateway.tasks.jobs.slice(before).map(({ body }) => body.model);
+  expect(models).toEqual(['indextts2', 'infinitalk']);
 });
 
 test('the agents of a run have the tools that a server announces meanwhile', async () => {

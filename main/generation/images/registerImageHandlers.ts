@@ -1,6 +1,7 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { belongsTo } from '../../../common/project';
 import { UNFINISHED } from '../../../common/tasks';
+import { locateOwnMedium } from '../../projects';
 import { answer, registerIpcHandler } from '../../requests';
 import { type EnqueueOptions, enqueueForNode, taskQueueService } from '../../tasks';
 import { placeArgs } from '../placeArgs';
@@ -22,12 +23,13 @@ export async function enqueueCanvasImageTask(
   ask: AskOf<'image:generate'>,
   options?: EnqueueOptions,
 ): Promise<AnswerOf<'image:generate'>> {
-  const { referenceImageDataUrls = [], referenceImageDataUrl = '' } = ask;
+  const { referenceImageDataUrls = [], referenceImageDataUrl = '', otherReferenceUrls = [] } = ask;
   const several = referenceImageDataUrls.filter(Boolean);
-  const pictures = several.length > 0 ? several : [referenceImageDataUrl].filter(Boolean);
+  const chosen = several.length > 0 ? several : [referenceImageDataUrl].filter(Boolean);
   let stored: string[] = [];
   try {
     const makeArgs = async () => {
+      const pictures = [...chosen, ...(await findOthers(otherReferenceUrls, chosen, ask.projectId))];
       const references = await persistReferenceImagesForTask(ask.projectId, pictures);
       stored = references.ephemeralReferenceImageUrls;
       return {
@@ -45,6 +47,21 @@ export async function enqueueCanvasImageTask(
     await cleanupEphemeralReferenceImages(stored);
     throw error;
   }
+}
+
+/**
+ * Those whose files are there, in this project, and not among the chosen: agents write the address of a picture in more
+ * than one way.
+ */
+async function findOthers(
+  urls: readonly string[],
+  chosen: readonly string[],
+  projectId: string,
+): Promise<string[]> {
+  const locate = (url: string) => locateOwnMedium(url, projectId).catch(() => undefined);
+  const known = new Set(await Promise.all(chosen.filter((url) => url.startsWith('asset:')).map(locate)));
+  const files = await Promise.all(urls.map(locate));
+  return urls.filter((_, at) => files[at] && !known.has(files[at]) && files.indexOf(files[at]) === at);
 }
 
 function enqueueCanvasReversePromptTask(

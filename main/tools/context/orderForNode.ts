@@ -26,6 +26,7 @@ import {
 } from '../../generation';
 import { changeCanvasNode, locateCanvas, readProjectTypeAndAspectRatio } from '../../projects';
 import { translateMain } from '../../requests';
+import { readCast } from '../../series';
 import { getModelSettings, modelService } from '../../settings';
 import { type EnqueueAnswer, type EnqueueOptions, taskQueueService } from '../../tasks';
 
@@ -136,6 +137,7 @@ async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {
       available: models.some((model) => model.id === id && model.type === type),
     }),
     measure: ({ url }) => measureFilm(url, { projectId, source: 'agent' }),
+    readCast,
     planSegments: async () => {
       throw new Error('Long films are cut on the canvas');
     },

@@ -2,17 +2,23 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import {
   type Canvas,
   type CanvasNode,
+  type CastPicture,
+  isOfShot,
   type OrderPlace,
   pictureOf,
+  readCastPictures,
   readOpenCanvas,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { type BackgroundTask, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
 import { readRegularText } from '../../../platform/files';
 import { locateCanvas } from '../../projects';
+import { readCast } from '../../series';
 import { taskQueueService } from '../../tasks';
 
 const PAUSE_MS = 500;
+/** A series may have many cards. */
+const CAST_PAUSE_MS = 2000;
 /** A result is in its node a moment after its job has ended. */
 const LATEST_RESULT_MS = 5000;
 
@@ -31,7 +37,13 @@ export async function waitForPicture(
   for (;;) {
     const canvas = readOpenCanvas(await readRegularText(absolutePath));
     const isComing = (node: CanvasNode) => earlier.has(node.id) || findJobOf(place, node) !== undefined;
-    const coming = picturesToTake(canvas, place.nodeId, isComing).find(isComing);
+    const ofCast = await findCast(canvas, place);
+    if (ofCast.some((member) => member.isComing)) {
+      await sleep(CAST_PAUSE_MS, undefined, { signal });
+      continue;
+    }
+    const shown = canvas.nodes.filter(({ id }) => ofCast.some(({ node }) => node?.id === id));
+    const coming = [...picturesToTake(canvas, place.nodeId, isComing), ...shown].find(isComing);
     if (!coming) return;
     await earlier.get(coming.id);
     earlier.delete(coming.id);
@@ -43,6 +55,13 @@ export async function waitForPicture(
       if (!isUnfinished(taskQueueService.getTaskById(job.id))) break;
     }
   }
+}
+
+/** The people and the place that a picture of a series shows. */
+async function findCast(canvas: Canvas, { projectId, nodeId }: OrderPlace): Promise<CastPicture[]> {
+  const isPicture = canvas.nodes.some(({ id, type }) => id === nodeId && type === 'aiImage');
+  if (!isPicture || !isOfShot(canvas, nodeId)) return [];
+  return readCastPictures(canvas, await readCast(projectId))(nodeId);
 }
 
 /** The nodes whose pictures go into the order of another. */

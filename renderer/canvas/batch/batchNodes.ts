@@ -1,13 +1,4 @@
-import {
-  type Canvas,
-  type CanvasNode,
-  findOutdated,
-  isNodeOf,
-  linkSources,
-  missingInput,
-  nodeHasResult,
-  pictureOf,
-} from '../../../common/canvas';
+import { type CanvasNode, isNodeOf, missingInput, nodeHasResult } from '../../../common/canvas';
 import {
   canGenerateQuorvelStudio,
   isDirectorGenerateReady,
@@ -51,19 +42,4 @@ function hasInputs(node: CanvasNode, hasStudioModel: boolean): boolean {
   if (isNodeOf(node, 'aiVideoUpscale') && node.data.durationError?.trim()) return false;
   const kind = node.type as Exclude<BatchKind, 'ltxDirector' | 'quorvelStudio' | 'aiMultiDialogue'>;
   return missingInput(kind, node.data as never) === undefined;
-}
-
-/** The pictures and films whose own pictures are still to be made: ordered now, they would be made without them. */
-export function findWaitingPictures({ nodes, edges }: Canvas): ReadonlySet<string> {
-  const sources = linkSources(nodes, edges);
-  const outdated = findOutdated({ nodes, edges });
-  const isComing = (node: CanvasNode) =>
-    node.type === 'aiImage' && ['runnable', 'generating'].includes(batchStateOf(node, false, outdated) ?? '');
-  const takes = (node: CanvasNode, picture: CanvasNode) =>
-    node.type === 'aiImage' ||
-    (isNodeOf(node, 'aiVideo') && node.data.sourceImageUrls.includes(pictureOf(picture) ?? ''));
-  const waiting = nodes.filter((node) =>
-    sources.get(node.id)?.some((source) => takes(node, source.node) && isComing(source.node)),
-  );
-  return new Set(waiting.map(({ id }) => id));
 }

@@ -1,9 +1,9 @@
-import { findOutdated, findUnused } from '../../../common/canvas';
+import { findOutdated, findUnused, findWaiting } from '../../../common/canvas';
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t } from '../../language';
-import { findPerhapsPaid, useCanvasStore, useSettingsStore } from '../../stores';
+import { findPerhapsPaid, readCast, useCanvasStore, useSettingsStore } from '../../stores';
 import { useToastStore } from '../../widgets';
-import { type BatchKind, batchStateOf, findWaitingPictures } from './batchNodes';
+import { type BatchKind, batchStateOf } from './batchNodes';
 
 const SUMMARY_MS = 4500;
 const LONGER_MS = 10_000;
@@ -16,11 +16,14 @@ export async function runBatch(kind: BatchKind | 'all'): Promise<void> {
   const { loadedProjectId: projectId, loadedEpisodeId } = useCanvasStore.getState();
   if (!projectId) return;
   const place = { projectId, episodeId: loadedEpisodeId };
-  const perhapsPaid = await findPerhapsPaid(place);
+  const [perhapsPaid, cast] = await Promise.all([
+    findPerhapsPaid(place),
+    readCast(projectId).catch(() => undefined),
+  ]);
   const canvas = useCanvasStore.getState();
   if (canvas.loadedProjectId !== projectId || canvas.loadedEpisodeId !== loadedEpisodeId) return;
   const { nodes, edges, generateNode } = canvas;
-  const waiting = findWaitingPictures({ nodes, edges });
+  const waiting = findWaiting({ nodes, edges }, cast);
   const outdated = findOutdated({ nodes, edges });
   const unused = findUnused({ nodes, edges });
   const hasStudioModel = hasQuorvelStudioModel(useSettingsStore.getState().availableModels);
@@ -33,7 +36,8 @@ export async function runBatch(kind: BatchKind | 'all'): Promise<void> {
       kind === 'all' || node.type === kind ? batchStateOf(node, hasStudioModel, outdated) : undefined;
     if (state === 'runnable' && perhapsPaid.has(node.id)) doubtful += 1;
     else if (state === 'runnable' && waiting.has(node.id)) count.notRunnable += 1;
-    else if (state === 'runnable') orders.push(generateNode(node.id).catch(() => false));
+    else if (state === 'runnable')
+      orders.push(generateNode(node.id, { mayBeEarly: true }).catch(() => false));
     else if (state) count[state] += 1;
   }
   for (const hasLeft of await Promise.all(orders)) count[hasLeft ? 'submitted' : 'failed'] += 1;

@@ -6,6 +6,7 @@ import { applyCanvasLayout } from '../../../common/canvas/layout';
 import type { ProjectRecord } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
+import { useToastStore } from '../../widgets';
 import { useChatSessionStore } from '../chat/useChatSessionStore';
 import { startAssetGeneration } from '../pipeline/startAssetGeneration';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
@@ -458,6 +459,24 @@ test.each([
   if (answer) bridge.answer({ 'image:generate': answer });
   expect(await canvas().generateNode('a')).toBe(false);
   expect(dataOf('a')).toMatchObject(expected);
+});
+
+test('a press orders nothing as long as what it needs is missing, names that, and can be insisted on', async () => {
+  const edges = [{ id: 'e', source: 'a', target: 'b' }];
+  write(
+    [image('a', { label: 'Ann' }), image('b', { status: 'done', resultImageUrl: 'asset://p/b.png' })],
+    edges,
+  );
+  await canvas().loadCanvas('p');
+  expect(await canvas().generateNode('b')).toBe(false);
+  expect(dataOf('b')).toMatchObject({ status: 'done' });
+  expect(dataOf('b')).not.toHaveProperty('errorMessage', expect.any(String));
+  const orders = () => bridge.asked.flatMap(([channel, ask]) => (channel === 'image:generate' ? [ask] : []));
+  expect(orders()).toEqual([]);
+  const toast = useToastStore.getState().toasts.at(-1);
+  expect(toast?.message).toContain('Ann');
+  toast?.action?.onClick();
+  await vi.waitFor(() => expect(orders()).toMatchObject([{ nodeId: 'b' }]));
 });
 
 test('an order that an agent has placed already leaves the node waiting for that one', async () => {

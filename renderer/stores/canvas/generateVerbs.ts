@@ -1,19 +1,23 @@
 import {
   type AiNodeType,
+  type Canvas,
   type CanvasNode,
+  findWaiting,
   isAiNodeType,
+  isOfShot,
   makeNodeOrder,
   NodeOrderRefused,
+  type OrderPlace,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { nodeKey, type PlaceFields } from '../../../common/project';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
 import { inTurn } from './CanvasFile';
 import type { GenerationVerbs, StoreAccess } from './canvasFacts';
 import { findBusyNodes } from './followJobs';
-import { createOrderHelpers, sendNodeOrder } from './orderHelpers';
+import { createOrderHelpers, readCast, sendNodeOrder } from './orderHelpers';
 import { untouchedFields } from './untouchedFields';
 
 type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
@@ -61,14 +65,41 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       throw new NodeOrderRefused('The node was deleted', true);
   }
 
+  /** Names what is to be made first: a picture without its faces would be paid for, and paid for again with them. */
+  async function waitsForOthers(canvas: Canvas, place: OrderPlace): Promise<boolean> {
+    const { projectId, nodeId } = place;
+    const cast = isOfShot(canvas, nodeId) ? await readCast(projectId) : undefined;
+    const names = findWaiting(canvas, cast).get(nodeId);
+    if (!names) return false;
+    const madeBy = () => get().nodes.find(({ id }) => id === nodeId)?.data.madeBy;
+    const before = madeBy();
+    const list = new Intl.ListFormat(uiLanguage()).format(names.map((name) => `“${name}”`));
+    useToastStore.getState().addToast({
+      message: t('canvas.makeFirst', { names: list }),
+      tone: 'warning',
+      duration: 10_000,
+      action: {
+        label: t('canvas.makeAnyway'),
+        onClick: () => {
+          // The notice may outlast what it tells of.
+          if (isOpen(place) && madeBy() === before) void verbs.generateNode(nodeId, { mayBeEarly: true });
+        },
+      },
+    });
+    return true;
+  }
+
   const verbs: GenerateVerbs = {
-    async generateNode(nodeId, options) {
+    async generateNode(nodeId, { mayBeEarly = false, ...options } = {}) {
       const begun = begin(nodeId);
       if (!begun) return false;
       const { node, kind, canvas, place } = begun;
       const key = nodeKey({ ...place, nodeId });
       ordering.add(key);
       try {
+        if (!mayBeEarly && (await waitsForOthers(canvas, { ...place, nodeId }))) {
+          throw new NodeOrderRefused('Others come first', true);
+        }
         const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
         if (isOpen(place)) patchUntouched(node, order.nodePatch);
         await save(place, nodeId);

@@ -5,8 +5,10 @@ import type {
   NodeOrderRequests,
   OrderHelpers,
 } from '../../../common/canvas';
+import { type Cast, isSeriesWorkspace } from '../../../common/series';
 import { LIP_SYNC_MODEL, MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
 import { t } from '../../language';
+import { dataOf } from '../dataOf';
 import { useProjectStore } from '../projects/useProjectStore';
 import { selectAspectRatio } from '../projects/visualSpec';
 import { resolveModelForType } from '../settings/modelChoice';
@@ -28,6 +30,7 @@ export function createOrderHelpers(): OrderHelpers {
     ...canvasSurroundings(),
     measure: measureMedia,
     planSegments: splitSourceAtSceneCuts,
+    readCast,
     async checkModel(id, type) {
       const settings = useSettingsStore.getState();
       if (id === LIP_SYNC_MODEL) return settings.checkInfinitalkAvailable();
@@ -36,6 +39,27 @@ export function createOrderHelpers(): OrderHelpers {
       return { available: settings.getModelsByType(type).some((model) => model.id === id) };
     },
   };
+}
+
+const readings = new Map<string, Promise<Cast>>();
+
+/** Read anew for each press, since a picture may have come a moment ago, and once for all nodes that are ordered at once. */
+export function readCast(projectId: string): Promise<Cast> {
+  const reading = readings.get(projectId) ?? askForCast(projectId).finally(() => readings.delete(projectId));
+  readings.set(projectId, reading);
+  return reading;
+}
+
+async function askForCast(projectId: string): Promise<Cast> {
+  const { activeProject, projectList } = useProjectStore.getState();
+  const project = [activeProject, ...projectList].find((one) => one?.id === projectId);
+  if (!project || !isSeriesWorkspace(project)) return { characters: [], locations: [] };
+  const [people, places] = await Promise.all([
+    appBridge.series.listCharacters({ projectId }),
+    appBridge.series.listLocations({ projectId }),
+  ]);
+  const fallback = t('common.loadFailed');
+  return { ...dataOf(people, fallback), ...dataOf(places, fallback) };
 }
 
 type OrderAnswer = { success: true; taskId?: string } | { success: false; error: string };

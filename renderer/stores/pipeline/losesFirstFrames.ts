@@ -1,4 +1,4 @@
-import { findUnused, isNodeOf, nodeHasResult, pictureOf, readOpenCanvas } from '../../../common/canvas';
+import { findMediaToMake, isNodeOf, pictureOf, readOpenCanvas } from '../../../common/canvas';
 import { type Place, placeFields } from '../../../common/project';
 import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 
@@ -14,14 +14,14 @@ export async function losesFirstFrames(place: Place): Promise<boolean> {
   ]);
   if (storage.success || !file.success) return false;
   const { nodes, edges } = readOpenCanvas(file.data.content ?? '');
-  const unused = findUnused({ nodes, edges });
+  const { missing, outdated } = findMediaToMake({ nodes, edges });
+  const toMake = new Set([...missing, ...outdated]);
   const isPicture = (id: string) => nodes.some((node) => node.id === id && pictureOf(node) !== undefined);
   const isOwnFile = (url: string) => url.trim() !== '' && !/^https?:/.test(url);
   return nodes.some(
     (node) =>
       isNodeOf(node, 'aiVideo') &&
-      !unused.has(node.id) &&
-      !nodeHasResult(node.type, node.data) &&
+      toMake.has(node.id) &&
       // Chosen in its panel, or brought by a link.
       (node.data.sourceImageUrls.some(isOwnFile) ||
         edges.some(({ source, target }) => target === node.id && isPicture(source))),

@@ -4,6 +4,7 @@ import {
   type AnchorStatus,
   completeLocation,
   type LocationTimeVariant,
+  locationAnchorSize,
   type ReferenceAudioImport,
   resolveCharacterAnchorPrompt,
   resolveLocationAnchorPrompt,
@@ -120,6 +121,7 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
         locationId: location.id,
         timeVariantId: variant.id,
         prompt: resolveLocationAnchorPrompt(location, variant, spec, override),
+        size: locationAnchorSize(spec),
         label: `Anchor · ${location.name} · ${variant.label}`,
       }),
     );

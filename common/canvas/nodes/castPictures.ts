@@ -1,0 +1,60 @@
+import { textOf } from '../../json';
+import { groupBy } from '../../lists';
+import { type Cast, findCastInLabel, findCastInShots, type SeenInShot } from '../../series/castInShot';
+import { collectStoryboardShots, type GraphNode, indexById, shotOfLink } from '../canvasGraph';
+import { pictureOf } from './inputs';
+
+interface Graph {
+  nodes: readonly GraphNode[];
+  edges: readonly { source: string; target: string; sourceHandle?: string | null }[];
+}
+
+export interface CastPicture extends SeenInShot {
+  /** Shows somebody of whom the series has no picture. */
+  node?: GraphNode;
+}
+
+/** Whether a node is made for a shot. The pictures among them take the cast of a series along. */
+export function isOfShot({ edges }: Pick<Graph, 'edges'>, nodeId: string): boolean {
+  return edges.some((edge) => edge.target === nodeId && shotOfLink(edge) !== undefined);
+}
+
+/** Answers for each picture of a canvas whom, and which place, it should show as all others do. */
+export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: string) => CastPicture[] {
+  const rows = groupBy(
+    edges.filter((edge) => shotOfLink(edge) !== undefined),
+    ({ target }) => target,
+  );
+  const byId = indexById([...nodes]);
+  const boards = new Map<string, ReturnType<typeof findCastInShots>>();
+  const seenOn = (boardId: string) => {
+    const board = byId.get(boardId);
+    const seen = boards.get(boardId) ?? findCastInShots(board ? collectStoryboardShots(board) : [], cast);
+    boards.set(boardId, seen);
+    return seen;
+  };
+  let portraits: Map<string, GraphNode> | undefined;
+  const portraitOf = (id: string) => {
+    portraits ??= findPortraits(
+      nodes.filter((node) => !rows.has(node.id)),
+      cast,
+    );
+    return portraits.get(id);
+  };
+  return (nodeId) => {
+    const seen = (rows.get(nodeId) ?? []).flatMap((row) => seenOn(row.source).get(shotOfLink(row)!) ?? []);
+    return [...indexById(seen).values()].map((member) => {
+      const node = member.pictureUrl || member.isComing ? undefined : portraitOf(member.id);
+      return node ? { ...member, pictureUrl: pictureOf(node)?.trim() || undefined, node } : member;
+    });
+  };
+}
+
+/** The first picture that is named after each member of the cast. */
+function findPortraits(nodes: readonly GraphNode[], cast: Cast): Map<string, GraphNode> {
+  const named = nodes.flatMap((node) => {
+    const label = pictureOf(node) === undefined ? undefined : textOf(node.data?.label);
+    return label ? findCastInLabel(label, cast).map((id) => [id, node] as const) : [];
+  });
+  return new Map(named.reverse());
+}

@@ -1,0 +1,17 @@
+/** Up to the end of a file's name: what follows may be a comma, or Chinese text without a space. */
+const ADDRESS = /asset:\/\/[^\s"<>]+?\.[a-z0-9]{2,5}(?![a-z0-9_%-]|\.[a-z0-9])/gi;
+const PICTURE = /\.(?:png|jpe?g|webp|gif|avif)$/i;
+
+/** A prompt without the addresses that stand in it: no model can open them. The pictures among them go along instead. */
+export function splitPrompt(prompt: string): { words: string; pictures: string[] } {
+  const urls = prompt.match(ADDRESS) ?? [];
+  if (urls.length === 0) return { words: prompt, pictures: [] };
+  const words = prompt
+    .replace(ADDRESS, '')
+    // What stood around them.
+    .replace(/!?\[([^\]\n]*)\]\(<?>?\)/g, '$1')
+    .replace(/\(\s*\)|（\s*）|<>|""|“”|``/g, '')
+    .replace(/[^\S\n]+(?=[\s,.;，。；、]|$)/g, '')
+    .trim();
+  return { words, pictures: [...new Set(urls)].filter((url) => PICTURE.test(url)) };
+}

@@ -1,0 +1,140 @@
+import { textOf } from '../json';
+import type { StoryboardShot } from '../storyboard/StoryboardShot';
+import {
+  completeLocation,
+  type LocationTimeVariant,
+  type SeriesCharacter,
+  type SeriesLocation,
+} from './cast';
+import { resolveCharacterProfile } from './characterProfile';
+
+export interface Cast {
+  characters: readonly SeriesCharacter[];
+  locations: readonly SeriesLocation[];
+}
+
+/** Somebody, or a place, that a shot shows. */
+export interface SeenInShot {
+  id: string;
+  name: string;
+  /** The reference picture, as soon as there is one. */
+  pictureUrl?: string;
+  /** It is being made, perhaps anew. */
+  isComing: boolean;
+}
+
+/**
+ * Whom and what each shot of a storyboard shows, by its id: first the people, then the place. A row that names nobody is
+ * read for the names in its text, and one without a place plays where the row before does.
+ */
+export function findCastInShots(
+  shots: readonly StoryboardShot[],
+  { characters, locations }: Cast,
+): Map<string, SeenInShot[]> {
+  // The narrator is never seen.
+  const people = characters.filter(({ isSystem }) => !isSystem);
+  const places = locations.map(completeLocation);
+  let place: SeriesLocation | undefined;
+  let light: LocationTimeVariant | undefined;
+  return new Map(
+    shots.map((shot) => {
+      const seen = findNamed(shot, 'characterRef', people).map((character) => ({
+        id: character.id,
+        name: resolveCharacterProfile(character).name,
+        pictureUrl: character.anchorImageUrl,
+        isComing: character.anchorStatus === 'generating',
+      }));
+      const [named] = findNamed(shot, 'locationRef', places);
+      if (named || refOf(shot, 'locationRef')) {
+        place = named;
+        light = undefined;
+      }
+      light = place?.timeVariants.find((variant) => isInLight(shot, variant)) ?? light;
+      return [shot.id, place ? [...seen, seePlace(place, light)] : seen];
+    }),
+  );
+}
+
+function isInLight(shot: StoryboardShot, { id, label }: LocationTimeVariant): boolean {
+  const text = `${refOf(shot, 'locationRef')} ${sightOf(shot)}`.toLowerCase();
+  return [id, label].some((name) => placesOf(name.toLowerCase(), text).length > 0);
+}
+
+/** In the wanted light, or in the first that is finished. */
+function seePlace({ id, name, timeVariants }: SeriesLocation, wanted?: LocationTimeVariant): SeenInShot {
+  const isComing = wanted?.anchorStatus === 'generating';
+  const light = isComing || wanted?.anchorImageUrl ? wanted : timeVariants.find((one) => one.anchorImageUrl);
+  return { id, name, pictureUrl: light?.anchorImageUrl, isComing };
+}
+
+type RefField = 'characterRef' | 'locationRef';
+
+/** Agents also write lists. "" leaves the question open, and any sign such as "—" answers it. */
+function refOf({ customFields }: StoryboardShot, field: RefField): string {
+  return [customFields[field]]
+    .flat()
+    .flatMap((ref) => textOf(ref)?.trim() || [])
+    .join(', ');
+}
+
+const sightOf = ({ scene, description }: StoryboardShot) => `${scene}\n${description}`;
+
+/** The ids of all whom a text such as the name of a node means. */
+export function findCastInLabel(text: string, { characters, locations }: Cast): string[] {
+  return findNames(text.toLowerCase(), [...characters, ...locations.map(completeLocation)], true).map(
+    ({ id }) => id,
+  );
+}
+
+function findNamed<Member extends { id: string; name: string }>(
+  shot: StoryboardShot,
+  field: RefField,
+  members: readonly Member[],
+): Member[] {
+  const refs = refOf(shot, field);
+  return refs ? findNames(refs.toLowerCase(), members, true) : findNames(sightOf(shot), members, false);
+}
+
+/** In the order of the text. A long name is no second one for whoever has a part of it. */
+function findNames<Member extends { id: string; name: string }>(
+  text: string,
+  members: readonly Member[],
+  isRef: boolean,
+): Member[] {
+  const names = members
+    .flatMap((member) => {
+      const [short = ''] = member.name.split(/[(（]/);
+      if (isRef)
+        return [String(member.id), member.name, short].map((name) => ({ member, name: name.toLowerCase() }));
+      // "Will" is somebody, and "will" is not; a single sign stands in many words.
+      return short.trim().length > 1 ? { member, name: short } : [];
+    })
+    .map(({ member, name }) => ({ member, name: name.trim() }))
+    .sort((one, other) => other.name.length - one.name.length);
+  const found = new Map<Member, number>();
+  let left = text;
+  for (const { member, name } of names) {
+    for (const at of placesOf(name, left)) {
+      found.set(member, Math.min(at, found.get(member) ?? at));
+      left = left.slice(0, at) + ' '.repeat(name.length) + left.slice(at + name.length);
+    }
+  }
+  return [...found].sort(([, one], [, other]) => one - other).map(([member]) => member);
+}
+
+/** Where a name stands for itself. Chinese has no gaps between words; ids go on in any letter. */
+function placesOf(name: string, text: string): number[] {
+  if (!name) return [];
+  const isId = /^(char|loc)-/.test(name);
+  const goesOn = (inside: string, outside: string) => {
+    const isHan = /\p{Script=Han}/u.test(inside);
+    if (isHan && !isId) return false;
+    return /[\p{L}\p{N}_-]/u.test(outside) && (isHan || !/\p{Script=Han}/u.test(outside));
+  };
+  const places: number[] = [];
+  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + name.length)) {
+    const end = at + name.length;
+    if (!goesOn(name[0]!, text.charAt(at - 1)) && !goesOn(name.at(-1)!, text.charAt(end))) places.push(at);
+  }
+  return places;
+}
