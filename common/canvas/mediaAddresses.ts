@@ -17,7 +17,7 @@ const MORE_OF_NAME = String.raw`[\w.%()~-]*${ENDING}`;
  * In Markdown a bracket ends the address, however close the next word stands; elsewhere it belongs to the name. In a
  * text an address ends with its file, whatever follows; a field that holds nothing else is an address as a whole.
  */
-function patternOf(scheme: MediaScheme): RegExp {
+export function mediaAddressPattern(scheme: MediaScheme): RegExp {
   const start = `${scheme}://`;
   const inMarkdown = String.raw`(?<=\]\(<?)${start}(?:[^\s"\\()<>]|\([^\s"\\()]*\))+`;
   const wholeField = String.raw`(?<=")${start}(?:(?!${ENDING}[,，]?\s|${start})[^"\\])+${ENDING}(?=")`;
@@ -28,7 +28,7 @@ function patternOf(scheme: MediaScheme): RegExp {
 
 /** Each address in the JSON text of a canvas or node once, in the order of the text. */
 export function findMediaAddresses(text: string, scheme: MediaScheme): string[] {
-  return [...new Set(text.match(patternOf(scheme)))];
+  return [...new Set(text.match(mediaAddressPattern(scheme)))];
 }
 
 /** An address that is not in the table stays as it is. */
@@ -37,5 +37,5 @@ export function replaceMediaAddresses(
   scheme: MediaScheme,
   replacements: ReadonlyMap<string, string>,
 ): string {
-  return text.replace(patternOf(scheme), (address) => replacements.get(address) ?? address);
+  return text.replace(mediaAddressPattern(scheme), (address) => replacements.get(address) ?? address);
 }

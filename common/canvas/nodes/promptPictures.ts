@@ -1,5 +1,6 @@
-/** Up to the end of a file's name: what follows may be a comma, or Chinese text without a space. */
-const ADDRESS = /asset:\/\/[^\s"<>]+?\.[a-z0-9]{2,5}(?![a-z0-9_%-]|\.[a-z0-9])/gi;
+import { mediaAddressPattern } from '../mediaAddresses';
+
+const ADDRESS = mediaAddressPattern('asset');
 const PICTURE = /\.(?:png|jpe?g|webp|gif|avif)$/i;
 
 /** A prompt without the addresses that stand in it: no model can open them. The pictures among them go along instead. */
