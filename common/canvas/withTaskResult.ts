@@ -4,8 +4,10 @@ import { nodeHasResult } from './nodes/kinds';
 
 /** How a generation of a node ended. */
 export interface NodeResult extends NodeResultFields {
-  status: 'done' | 'error' | 'cancelled';
+  status: 'done' | 'error' | 'cancelled' | 'idle';
   errorMessage?: string;
+  /** The order was undone: status and message are those from before it. */
+  isTakenBack?: true;
   /** The id of the task: a medium that is made again keeps its address. */
   madeBy?: string;
 }
@@ -14,8 +16,10 @@ export interface NodeResult extends NodeResultFields {
  * Whether a node takes what its generation gave: it waits for it, or it has nothing yet although somebody, an agent for
  * instance, has changed its status. What was chosen for it meanwhile stays.
  */
-export function takesResult({ type, data }: CanvasNode, { status }: NodeResult): boolean {
-  return data?.status === 'generating' || (status === 'done' && !nodeHasResult(type, data ?? {}));
+export function takesResult({ type, data }: CanvasNode, { status, isTakenBack }: NodeResult): boolean {
+  return (
+    data?.status === 'generating' || (!isTakenBack && status === 'done' && !nodeHasResult(type, data ?? {}))
+  );
 }
 
 /**
@@ -23,8 +27,9 @@ export function takesResult({ type, data }: CanvasNode, { status }: NodeResult):
  * beside it.
  */
 export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode {
-  const { status, errorMessage, ...fields } = result;
+  const { status, errorMessage, isTakenBack, ...fields } = result;
   const { orderedFrom, ...kept } = node.data;
+  if (isTakenBack) return { ...node, data: { ...kept, status, ...(errorMessage && { errorMessage }) } };
   if (status === 'error') {
     const hasResult = nodeHasResult(node.type, node.data);
     const message = errorMessage || (hasResult ? 'Generation failed' : undefined);

@@ -1,7 +1,12 @@
 import type { CallEnd, MessagePart, MessagePartType } from './ChatMessage';
 
 /** What a reply is made of, and what is said about it on the way. */
-export type StreamChunkType = Exclude<MessagePartType, 'data-progress'> | 'stream-notice' | 'done';
+export type StreamChunkType =
+  | Exclude<MessagePartType, 'data-progress'>
+  /** Its text was told last, and was only a thought of the model. */
+  | 'text-taken-back'
+  | 'stream-notice'
+  | 'done';
 
 /** What ends an orchestrator run other than its own last word. */
 export const STREAM_IDLE_TIMEOUT = 'STREAM_IDLE_TIMEOUT';
@@ -36,6 +41,7 @@ export function toUiStreamChunk(chunk: StreamChunk): MessagePart | undefined {
   switch (type) {
     case 'done':
     case 'stream-notice':
+    case 'text-taken-back':
       return undefined;
     case 'text':
       return { type, content };

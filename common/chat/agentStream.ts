@@ -57,6 +57,8 @@ export function mapAgentStreamEvent(event: unknown): StreamChunk | undefined {
       const content = toOptionalString(payload.text);
       return content ? { type: 'text', content } : undefined;
     }
+    case 'text-taken-back':
+      return { type, content: toOptionalString(payload.text) };
     case 'tool-call':
       return { type, toolName, toolCallId, content: toDisplayText(payload.args ?? {}) };
     case 'tool-result': {

@@ -39,6 +39,17 @@ export function growReply<Reply extends GrowingReply>(reply: Reply, chunk: Strea
     case 'text':
       if (!content) return reply;
       return { ...reply, content: reply.content + content, parts: appendStreamChunk(parts, chunk) };
+    case 'text-taken-back': {
+      const last = parts.at(-1);
+      const isLast = content && last?.type === 'text' && last.content.endsWith(content);
+      if (!isLast || !reply.content.endsWith(content)) return reply;
+      const rest = { ...last, content: last.content.slice(0, -content.length) };
+      return {
+        ...reply,
+        content: reply.content.slice(0, -content.length),
+        parts: [...parts.slice(0, -1), ...(rest.content ? [rest] : [])],
+      };
+    }
     // What the agents' memory has condensed is stored as a message of its own.
     case 'context-memory-notice':
       return reply;

@@ -5,6 +5,8 @@ import {
   buildRunningMilestone,
   collectStreamText,
   extractStreamErrorMessage,
+  type GrowingReply,
+  growReply,
   isBenignStreamError,
   type MessagePart,
   mapAgentStreamEvent,
@@ -74,6 +76,18 @@ test.each<[string, StreamChunk[], string[]]>([
     [type, content, status].filter(Boolean).join(' '),
   );
   expect(shown).toEqual(parts);
+});
+
+test('what was only a thought goes, and what was said before it stays', () => {
+  const chunks: StreamChunk[] = [
+    { type: 'text', content: 'First.' },
+    { type: 'text', content: '\n\nHm. 1' },
+    { type: 'text-taken-back', content: 'Hm. 1' },
+    { type: 'text', content: 'Tea.' },
+  ];
+  const content = 'First.\n\nTea.';
+  const reply = chunks.reduce(growReply<GrowingReply>, { content: '', parts: [] });
+  expect(reply).toEqual({ content, parts: [{ type: 'text', content }] });
 });
 
 test('merging leaves the given list alone', () => {

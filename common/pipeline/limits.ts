@@ -3,5 +3,5 @@ export const SUPERVISOR_MAX_STEPS = 60;
 export const SUB_AGENT_MAX_STEPS = 60;
 /** Delegations one supervisor run may start. */
 export const MAX_DELEGATIONS_PER_RUN = 50;
-/** After this many iterations, one without a real text ends the run with a request for the final output. */
+/** After this many steps in a row without a successful tool, a run without a real text is asked for its final output. */
 export const LOW_OUTPUT_ITERATION_LIMIT = 14;

@@ -1,6 +1,6 @@
 import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '../../common/canvas';
 import { generationKindOf } from '../../common/generation';
-import { textOf } from '../../common/json';
+import { isPlainObject, textOf } from '../../common/json';
 import type { PlaceFields } from '../../common/project';
 import { type BackgroundTask, explainTaskError, isTaskOfNode, UNFINISHED } from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
@@ -78,6 +78,11 @@ function hasOtherTask({ id, type }: BackgroundTask, node: PlaceFields & { nodeId
     .some((other) => other.id !== id && isTaskOfNode(other, node));
 }
 
+function asBefore({ status, errorMessage }: Record<string, unknown>): NodeResult {
+  const known = (['done', 'error'] as const).find((one) => one === status);
+  return { status: known ?? 'idle', errorMessage: textOf(errorMessage), isTakenBack: true };
+}
+
 /** Nothing for a task that made nothing. */
 function resultOf(
   { id, type, status, error, result = {} }: BackgroundTask,
@@ -88,6 +93,7 @@ function resultOf(
     errorMessage: explainTaskError(message, translateMain),
   });
   if (status === 'cancelled') {
+    if (isPlainObject(result.takenBack)) return asBefore(result.takenBack);
     return type === 'generate-reverse-prompt' ? { status: 'cancelled' } : failure('Cancelled');
   }
   const fields = status === 'completed' ? fieldsOf(result) : undefined;

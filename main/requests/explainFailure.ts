@@ -11,7 +11,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^SQLITE_(READONLY|CANTOPEN|BUSY)/, 'failures.databaseLocked'],
   [/^(ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|UND_ERR_)/, 'failures.unreachable'],
   [/^TimeoutError$/, 'failures.late'],
-  [/^ServiceDown$/, 'failures.down'],
+  [/^(ServiceDown|BrokenAnswer)$/, 'failures.down'],
   [/^OrderUnanswered$/, 'failures.orderUnanswered'],
   [/^OrderLost$/, 'failures.orderLost'],
   [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { applyToNode } from '../sounds';
+import { assertMayOrder } from './context/limitOrders';
 import { getContextEpisodeId, resolveToolProjectId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
@@ -17,6 +18,7 @@ export function createApplyCatalogSfxTool(): AgentTool {
     }),
     async execute({ entryId, projectId: named, nodeId }, context) {
       try {
+        assertMayOrder(context, nodeId);
         const projectId = resolveToolProjectId(named, context);
         const episodeId = getContextEpisodeId(context);
         const sound = await applyToNode(entryId, { projectId, nodeId, episodeId });

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
+import { fitForWindows, toNamePart } from '../../common/paths';
 import { isProtectedProjectFile, SERIES_ROOT_FILES } from '../../common/project';
 import { isPlanMarkdownPath } from '../../common/storyboard';
 import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
@@ -7,12 +8,17 @@ import { type AgentTool, defineTool } from '../../platform/agents';
 import { readProjectById } from '../projects';
 import { projectOfRun } from './context/inProjectOfRun';
 import { TOOL_IDS } from './toolIds';
-import { ordersPaidMedia } from './toolSets';
+import { ordersPaidMedia, startsWorkflows } from './toolSets';
 
 /** Some disks take "Script.md" for the same file. */
 function isFilmDocument(path: string): boolean {
   const file = path.toLowerCase();
   return isPlanMarkdownPath(file) || isProtectedProjectFile(file) || SERIES_ROOT_FILES.includes(file);
+}
+
+/** Whether every system takes the name for a file, and none takes it for a path. */
+function isPlainName(name: string): boolean {
+  return name !== '' && !name.startsWith('.') && name === fitForWindows(toNamePart(name));
 }
 
 const inputSchema = z.object({
@@ -58,6 +64,16 @@ export function createDispatchWorkflowTool(
       const paid = steps.find(({ agentId }) => ordersPaidMedia(agentId));
       if (paid) {
         const message = `步骤 "${paid.stepId}" 的 ${paid.agentId} 会产生付费的图片、视频或语音，必须由用户手动启动；编排 agent 不得通过 dispatch_workflow 启动它。`;
+        return { success: false as const, message };
+      }
+      const endless = steps.find(({ agentId }) => startsWorkflows(agentId));
+      if (endless) {
+        const message = `步骤 "${endless.stepId}" 的 ${endless.agentId} 自己会启动工作流，不能作为工作流的一步。请换一个 agent，例如 "viral-writer"。`;
+        return { success: false as const, message };
+      }
+      const odd = steps.find(({ stepId }) => !isPlainName(stepId));
+      if (odd) {
+        const message = `stepId ${JSON.stringify(odd.stepId)} 不能作文件名。请只用一个普通的名字，不带路径，例如 "article-notes"。`;
         return { success: false as const, message };
       }
       const project = await readProjectById(projectId);

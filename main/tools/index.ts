@@ -5,7 +5,9 @@ export { createCancelWorkflowTool } from './cancelWorkflowTool';
 export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
 export { createConfirmCreativeChoicesTool } from './confirmCreativeChoicesTool';
 export { createConfirmShortDramaAdaptationTool } from './confirmShortDramaAdaptationTool';
+export { limitContextOrders } from './context/limitOrders';
 export { orderForNode } from './context/orderForNode';
+export { inOrderOfAgents } from './context/orderMedium';
 export { answerForProject, getContextEpisodeId, getContextProjectId } from './context/projectContext';
 export { resolveTrustedCanvasScope, type TrustedCanvasScope } from './context/trustedCanvasScope';
 export {

@@ -30,7 +30,7 @@ test('whatever project a model names, every tool works in that of the run', asyn
   warn.mockRestore();
 });
 
-test('the orchestrator sets no agent to work that orders what the user pays for', async () => {
+test('the orchestrator sets no agent to work that orders what the user pays for, nor itself', async () => {
   const dispatch = vi.fn(async () => 'run-1');
   const call = (...agents: string[]) =>
     callTool(createDispatchWorkflowTool(dispatch), {
@@ -39,20 +39,22 @@ test('the orchestrator sets no agent to work that orders what the user pays for'
       topic: 'Fog',
       steps: agents.map((agentId, at) => ({ stepId: `s${at}`, agentId, prompt: 'Go' })),
     });
-  expect(await call('researcher', 'asset-generator')).toMatchObject({ success: false });
+  for (const agentId of ['asset-generator', 'orchestrator']) {
+    expect(await call('researcher', agentId)).toMatchObject({ success: false });
+  }
   expect(dispatch).not.toHaveBeenCalled();
   expect(await call('researcher', 'viral-writer')).toMatchObject({ success: true, runId: 'run-1' });
 });
 
-test('no step of an article writes into the documents of a film', async () => {
+test('a step of an article writes a plain file of its own, none of the documents of a film', async () => {
   useFreshHome();
   await makeProject({ id: 'film' });
   const tool = createDispatchWorkflowTool(async () => 'run-1');
-  const names = ['article', 'script', 'Script', 'topic', 'series-bible'];
+  const names = ['article', 'script', 'Script', 'topic', 'series-bible', '../notes', 'a\\b', 'con', ''];
   const answers = names.map(async (stepId) => {
     const steps = [{ stepId, agentId: 'viral-writer', prompt: 'Go' }];
     const given = { workflowId: 'article', projectId: 'film', topic: 'Fog', steps };
     return ((await callTool(tool, given, {})) as { success: boolean }).success;
   });
-  expect(await Promise.all(answers)).toEqual([true, false, false, false, false]);
+  expect(await Promise.all(answers)).toEqual(names.map((name) => name === 'article'));
 });

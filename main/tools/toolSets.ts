@@ -89,10 +89,19 @@ const PAID_MEDIA: readonly ToolId[] = [
 
 /** Whether an agent orders pictures, films or speech: only the user may set it to work. */
 export function ordersPaidMedia(agentId: string): boolean {
+  return holdsOneOf(agentId, PAID_MEDIA);
+}
+
+/** Whether an agent can start workflows: as a step of one it could start the next, without end. */
+export function startsWorkflows(agentId: string): boolean {
+  return holdsOneOf(agentId, [TOOL_IDS.dispatchWorkflow]);
+}
+
+function holdsOneOf(agentId: string, tools: readonly ToolId[]): boolean {
   const held: readonly ToolId[] = Object.hasOwn(TOOL_SETS, agentId)
     ? TOOL_SETS[agentId as RosterAgentId]
     : [];
-  return held.some((id) => PAID_MEDIA.includes(id));
+  return held.some((id) => tools.includes(id));
 }
 
 /** The planning agents, each with the one file that it may commit. */

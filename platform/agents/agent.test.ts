@@ -236,7 +236,7 @@ test('a caller that sends the whole history gets no second one from the memory',
   const history = [
     { role: 'system' as const, content: 'Project' },
     ...user('Hi'),
-    { role: 'assistant' as const, content: 'Hello!', reasoning_content: 'Be nice.' },
+    { role: 'assistant' as const, content: 'Hello!' },
     ...user('And now?'),
     { role: 'system' as const, content: 'Skills' },
   ];

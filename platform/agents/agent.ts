@@ -8,7 +8,7 @@ import { closeDelegations } from './run/delegation';
 import { describeParked, dropParked, findParked, giveUpParked, park, parkedRun, unpark } from './run/parking';
 import { prepareTurn, type Turn } from './run/turn';
 import { startSpan } from './spans/spans';
-import { type Answer, type MemoryPlace, newRunState, type RunEntry, type RunState } from './state';
+import { type Answer, type Call, type MemoryPlace, newRunState, type RunEntry, type RunState } from './state';
 import type { InputMessage, RunOptions, RunStream } from './types/runs';
 import { withoutLargeMedia } from './withoutMedia';
 
@@ -172,15 +172,31 @@ function recall(memory: Memory, { thread, ownHistory }: RunState, options: RunOp
   if (!thread || ownHistory) return [];
   memory.reopen(thread);
   const entries = memory.recall(thread.threadId);
-  const { callsOf } = options.memory ?? {};
-  return callsOf === undefined ? entries : withoutOtherCalls(entries, callsOf);
+  const { callsOf, alsoCallsTo } = options.memory ?? {};
+  return callsOf === undefined ? entries : withoutOtherCalls(entries, callsOf, alsoCallsTo);
 }
 
-function withoutOtherCalls(entries: RunEntry[], callsOf: string): RunEntry[] {
-  return entries.flatMap((entry) => {
+function withoutOtherCalls(
+  entries: RunEntry[],
+  callsOf: string,
+  alsoCallsTo: readonly string[] | undefined,
+): RunEntry[] {
+  const isDecision = ({ name, phase }: Call) =>
+    alsoCallsTo?.includes(name) || (phase.at === 'end' && phase.status === 'declined');
+  return entries.flatMap((entry, at) => {
     if (!entry.calls || entry.turnId?.startsWith(callsOf)) return entry;
+    if (alsoCallsTo && hasNoLastWord(entries, at)) return entry;
+    const calls = alsoCallsTo ? entry.calls.filter(isDecision) : [];
+    if (calls.length > 0) return { ...entry, calls };
     return entry.text ? { ...entry, calls: undefined } : [];
   });
+}
+
+/** Whether the turn of an entry has no last word. */
+function hasNoLastWord(entries: RunEntry[], at: number): boolean {
+  const next = entries.findIndex(({ role }, index) => index > at && role === 'user');
+  const last = entries.at(next < 0 ? -1 : next - 1);
+  return Boolean(last?.calls || last?.isBrokenOff);
 }
 
 /**
@@ -188,10 +204,9 @@ function withoutOtherCalls(entries: RunEntry[], callsOf: string): RunEntry[] {
  * thread holds already stands there, with the calls that were made for it.
  */
 function openTranscript(messages: InputMessage[], recalled: RunEntry[], turnId?: string): RunEntry[] {
-  const transcript = messages.map(({ role, content, reasoning_content }): RunEntry => {
-    const entry: RunEntry = { role, text: withoutLargeMedia(content ?? '') };
-    return reasoning_content === undefined ? entry : { ...entry, reasoning: reasoning_content };
-  });
+  const transcript = messages.map(
+    ({ role, content }): RunEntry => ({ role, text: withoutLargeMedia(content ?? '') }),
+  );
   const request = transcript.findLast((entry) => entry.role === 'user');
   const known = turnId && recalled.find((entry) => entry.role === 'user' && entry.turnId === turnId);
   if (known && request) {

@@ -18,6 +18,8 @@ export interface RunState {
   transcript: RunEntry[];
   /** Model steps so far, over all continuations. */
   iteration: number;
+  /** Those of them since a tool has succeeded last. Missing in runs of earlier versions. */
+  idleSteps?: number;
   /** Everything the agent has said so far. */
   reply: string;
   /** What it said in its newest step. */
@@ -46,6 +48,8 @@ export interface RunEntry extends Entry {
   kind?: 'observations' | 'request' | 'feedback';
   /** A call of the step was longer than the model's greatest answer. */
   hasCutCall?: boolean;
+  /** The run ended in the middle of these words. */
+  isBrokenOff?: true;
   /** The user's message that a recalled one belongs to, where it is known. */
   turnId?: string;
   /** Time of the stored message, once there is one. */

@@ -102,6 +102,7 @@ export type { AnchorKind, SeriesFacts } from './series/SeriesFacts';
 export { useCast } from './series/useCast';
 export { type EpisodeProgressTone, useEpisodeProgress } from './series/useEpisodeProgress';
 export {
+  castToSee,
   isMissing,
   type LightOfPlace,
   lightsOf,

@@ -100,19 +100,15 @@ test('after a change of the look each missing picture is ordered once, and in th
 
   const before = orders().length;
   await goTo('系列总览');
-  await main.waitFor('.series-stock ::-p-text(补全缺失角色锚点（3）)');
+  await main.waitFor('.series-stock ::-p-text(补全缺失角色锚点（2）)');
   await main.evaluate(() => {
     const button = document.querySelector<HTMLElement>('.series-stock__foot button');
     button?.click();
     button?.click();
   });
-  await main.waitFor('.series-stock ::-p-text(4/4 就绪)');
+  await main.waitFor('.series-stock ::-p-text(3/3 就绪)');
   const ordered = orders().slice(before);
-  expect(ordered.map((prompt) => /Character: ([^,]+)/.exec(prompt)?.[1]).sort()).toEqual([
-    '旁白',
-    '阿泽',
-    '陈伯',
-  ]);
+  expect(ordered.map((prompt) => /Character: ([^,]+)/.exec(prompt)?.[1]).sort()).toEqual(['阿泽', '陈伯']);
   for (const prompt of ordered) expect(prompt).toMatch(/^Modern anime illustration/);
 });
 

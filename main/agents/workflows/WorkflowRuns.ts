@@ -12,7 +12,7 @@ import {
   placeOf,
   wholeSeries,
 } from '../../../common/project';
-import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
+import { type BackgroundTask, isMediaTaskType, UNFINISHED } from '../../../common/tasks';
 import { GENERATE_WORKFLOW, type WorkflowPlan, type WorkflowRunSummary } from '../../../common/workflow';
 import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
@@ -30,7 +30,7 @@ import { readCutTime } from '../../compositions';
 import { fileOf, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
-import { ordersPaidMedia, TOOL_SETS } from '../../tools';
+import { inOrderOfAgents, ordersPaidMedia, startsWorkflows, TOOL_SETS } from '../../tools';
 import { findCanvasObstacle } from './findCanvasObstacle';
 import { buildVideoProductionGeneratePlan, type Wish } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
@@ -89,7 +89,8 @@ export class WorkflowRuns {
     const { runtime } = this.services;
     const unknown = plan.steps.find(({ agentId }) => !runtime.getAgent(agentId));
     if (unknown) {
-      const known = Object.keys(TOOL_SETS).filter((id) => runtime.getAgent(id) && !ordersPaidMedia(id));
+      const isStep = (id: string) => runtime.getAgent(id) && !ordersPaidMedia(id) && !startsWorkflows(id);
+      const known = Object.keys(TOOL_SETS).filter(isStep);
       throw new Error(`There is no agent "${unknown.agentId}". There are: ${known.join(', ')}.`);
     }
     const getWorkflow = (id: string) => this.services.runtime.getWorkflow(id);
@@ -171,9 +172,7 @@ export class WorkflowRuns {
     const entry = this.index.getById(runId);
     if (!entry || (projectId !== undefined && entry.projectId !== projectId)) return false;
     const isCancelled = await this.reach(entry, (run) => run.cancel());
-    // After the run: until it has stopped, its agent may order more.
-    const jobs = taskQueueService.getQueue({ runId, status: UNFINISHED });
-    await Promise.all(jobs.map(({ id }) => taskQueueService.cancel(id)));
+    await Promise.all((await this.listJobs(entry)).map(({ id }) => taskQueueService.cancel(id)));
     if (isCancelled) this.index.updateStatus(runId, 'canceled');
     return isCancelled;
   }
@@ -198,16 +197,30 @@ export class WorkflowRuns {
     await workflowMessages.deleteRun(runId);
   }
 
-  /** The step at work is repeated when the run goes on; jobs that it has ordered are made all the same. */
+  /**
+   * The step at work is repeated when the run goes on. What it has ordered comes home, but for the media that still wait
+   * for their turn: those are ordered again then.
+   */
   async suspend(runId: string): Promise<void> {
     const entry = this.index.getById(runId);
     if (!entry) return;
-    await this.reach(entry, async (run) => {
-      const suspended = run.suspend();
-      this.relays.pause(runId);
-      await suspended;
+    // Else the jobs of a run that goes on at once would be taken for those of the stopped one.
+    await withGenerationLock(entry.projectId, async () => {
+      await this.reach(entry, async (run) => {
+        const suspended = run.suspend();
+        this.relays.pause(runId);
+        await suspended;
+      });
+      await this.settle(entry);
+      const media = (await this.listJobs(entry)).filter(({ type }) => isMediaTaskType(type));
+      await Promise.all(media.map(({ id }) => taskQueueService.takeBack(id)));
     });
-    await this.settle(entry);
+  }
+
+  /** The unfinished jobs of a run that has stopped. An order that its agent was just placing is among them. */
+  private listJobs({ id, projectId }: WorkflowRunIndexEntry): Promise<BackgroundTask[]> {
+    const list = async () => taskQueueService.getQueue({ runId: id, status: UNFINISHED });
+    return inOrderOfAgents(projectId, list);
   }
 
   async resume(runId: string, options?: { step: string; data: unknown }): Promise<void> {

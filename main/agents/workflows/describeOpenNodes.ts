@@ -14,10 +14,10 @@ const KINDS = [...kindsOrderedBy('agent'), 'aiText'] as const;
 /** The agent looks for a sound, or writes, by what these say; the others are ordered by their id alone. */
 const WITH_PROMPT: readonly string[] = ['aiSfx', 'aiText'];
 
-/** For an agent that has ended its turn: the nodes that nobody has ordered; empty when there are none. */
-export function describeLeftNodes(canvas: Canvas): string {
-  const left = findLeftNodes(canvas);
-  const list = describeOpenNodes({ ...canvas, nodes: canvas.nodes.filter(({ id }) => left.includes(id)) });
+/** For an agent that has ended its turn: those of these nodes that nobody has ordered; empty when there are none. */
+export function describeLeftNodes(canvas: Canvas, wanted: ReadonlySet<string>): string {
+  const left = new Set(findLeftNodes(canvas).filter((id) => wanted.has(id)));
+  const list = describeOpenNodes(canvas, left);
   return (
     list && `Your turn is over, but these nodes have not been ordered. Order each of them now.\n\n${list}`
   );
@@ -30,15 +30,25 @@ export function findLeftNodes(canvas: Canvas): string[] {
   return [...missing, ...outdated].filter((id) => !failed.has(id));
 }
 
-/** The nodes that an agent is to order, who would else read the whole canvas to find them; empty when there are none. */
-export function describeOpenNodes(canvas: Canvas): string {
+/** The nodes that an agent is to order or to write, in that order. */
+export function listOpenNodes(canvas: Canvas): CanvasNode[] {
   const { open } = countNodes(canvas);
-  const lines = KINDS.flatMap((kind) => {
-    const nodes = canvas.nodes.filter(({ id }) => open[kind]?.includes(id));
-    return (kind === 'aiImage' ? sharedFirst(nodes, canvas) : nodes).map((node) => {
-      const prompt = WITH_PROMPT.includes(kind) ? textOf(node.data.prompt) : undefined;
-      return `- ${kind} ${node.id} (${nodeDisplayLabel(node)})${prompt ? `: ${prompt}` : ''}`;
-    });
+  return KINDS.flatMap((kind) => {
+    const ids = new Set(open[kind]);
+    const nodes = canvas.nodes.filter(({ id }) => ids.has(id));
+    return kind === 'aiImage' ? sharedFirst(nodes, canvas) : nodes;
+  });
+}
+
+/**
+ * Tells an agent of the open nodes, or of some of them: it would else read the whole canvas to find them. Empty when there
+ * are none.
+ */
+export function describeOpenNodes(canvas: Canvas, some?: ReadonlySet<string>): string {
+  const nodes = listOpenNodes(canvas).filter(({ id }) => !some || some.has(id));
+  const lines = nodes.map((node) => {
+    const prompt = WITH_PROMPT.includes(node.type) ? textOf(node.data.prompt) : undefined;
+    return `- ${node.type} ${node.id} (${nodeDisplayLabel(node)})${prompt ? `: ${prompt}` : ''}`;
   });
   return lines.length > 0 ? `Open nodes, in the order in which to order them:\n${lines.join('\n')}` : '';
 }

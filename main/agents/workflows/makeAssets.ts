@@ -12,14 +12,14 @@ import {
   syncNodeInputs,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
-import { placeFields } from '../../../common/project';
+import { belongsTo, type Place, placeFields } from '../../../common/project';
 import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
 import { readRegularText } from '../../../platform/files';
 import { changeCanvasNode } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
-import { orderForNode } from '../../tools';
-import { describeLeftNodes, describeOpenNodes, findLeftNodes } from './describeOpenNodes';
+import { limitContextOrders, orderForNode } from '../../tools';
+import { describeLeftNodes, describeOpenNodes, findLeftNodes, listOpenNodes } from './describeOpenNodes';
 import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
 
@@ -31,14 +31,21 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
   const { state, setState, writer } = work.context;
   await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
+  const start = Date.now();
   try {
     const canvas = await readStoredCanvas(work.output);
-    const open = describeOpenNodes(canvas);
-    if (open) await askAgent(open);
-    const left = open && describeLeftNodes(await readStoredCanvas(work.output));
-    if (left) await askAgent(left);
-    // What is changed meanwhile is for the next run, which the user starts.
-    const failedNodes = await finishJobs(work, jobs, new Set(findLeftNodes(canvas)));
+    // What is added or changed meanwhile is for the next run, which the user starts.
+    const named = new Set(listOpenNodes(canvas).map(({ id }) => id));
+    const isMade = (nodeId: string) => listMade(work.place, start, nodeId).size > 0;
+    limitContextOrders(work.requestContext, (nodeId) => named.has(nodeId) && !isMade(nodeId));
+    if (named.size > 0) {
+      await askAgent(describeOpenNodes(canvas));
+      const made = listMade(work.place, start);
+      const open = new Set([...named].filter((id) => !made.has(id)));
+      const left = describeLeftNodes(await readStoredCanvas(work.output), open);
+      if (left) await askAgent(left);
+    }
+    const failedNodes = await finishJobs(work, jobs, canvas);
     await setState({ ...state, failedNodes });
     if (failedNodes.length === 0) return;
     const text = `\n\n${translateMain('chatRuns.nodesNotGenerated')}\n${listFailures(failedNodes)}`;
@@ -46,6 +53,15 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
   } finally {
     jobs.close();
   }
+}
+
+/** The nodes whose media have come since then, or that one among them: the user may have ordered some by hand. */
+function listMade(place: Place, since: number, nodeId?: string): ReadonlySet<string> {
+  const { projectId } = place;
+  const made = taskQueueService
+    .getQueue({ projectId, nodeId, status: 'completed' })
+    .filter(({ args, updatedAt }) => updatedAt >= since && belongsTo(placeFields(place), args));
+  return new Set(made.flatMap(({ args }) => textOf(args.nodeId) ?? []));
 }
 
 /**
@@ -67,13 +83,11 @@ async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
   }
 }
 
-async function finishJobs(
-  work: StepAtWork,
-  jobs: StepJobs,
-  wanted: ReadonlySet<string>,
-): Promise<NodeFailure[]> {
+/** `begun` is the canvas for which the step was started. */
+async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Promise<NodeFailure[]> {
   const { abortSignal } = work.context;
-  const own = new OwnOrders(work, jobs);
+  const wanted = new Set(findLeftNodes(begun));
+  const own = new OwnOrders(work, jobs, new Set(begun.nodes.map(({ id }) => id)));
   for (;;) {
     const { endCount } = jobs;
     await own.placeReady();
@@ -126,6 +140,8 @@ class OwnOrders {
   constructor(
     private readonly work: StepAtWork,
     private readonly jobs: StepJobs,
+    /** Nodes that were added since are for the next run. */
+    private readonly known: ReadonlySet<string>,
   ) {}
 
   async placeReady(): Promise<void> {
@@ -143,7 +159,7 @@ class OwnOrders {
     const waits = ({ id }: CanvasNode) =>
       waiting.has(id) || canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
-      const isDue = ofStep.has(node.type) && due.has(node.id);
+      const isDue = ofStep.has(node.type) && due.has(node.id) && this.known.has(node.id);
       if (!isDue || this.placed.has(node.id) || waits(node)) continue;
       context.abortSignal.throwIfAborted();
       try {

@@ -56,6 +56,8 @@ export interface StepAtWork {
   /** The file that holds what came of it. */
   output: string;
   context: StepContext<WorkflowState>;
+  /** What the agent's tools know of the step. */
+  requestContext: RequestContext;
 }
 
 /** Has the agent do its part, and answers its last word. `more` is added to what the plan tells it. */
@@ -102,7 +104,6 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     await writer.write({ kind: STEP_START_KIND, stepId, agentId });
 
     const ids = { workflowId: kind.workflowId, runId: context.runId, stepId };
-    const work: StepAtWork = { step, ids, place, output, context };
     // Two episodes may be worked on at the same time.
     const thread = [projectId, sourceStageId, stepId, ...(episodeId ? [episodeId] : [])].join('/');
     const facts = {
@@ -115,6 +116,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     };
     const requestContext = new RequestContext(Object.entries(facts).filter(([, value]) => value));
     setContextWorkflowStep(requestContext, ids);
+    const work: StepAtWork = { step, ids, place, output, context, requestContext };
     const callsOf = `${context.runId}/${stepId}/`;
     const askAgent: AskAgent = async (more) => {
       const { systemMessages, ...options } = await buildStreamOptions(

@@ -285,6 +285,33 @@ test('a presenter whose voice is to be made again waits for it, and is paid for 
   expect(models).toEqual(['indextts2', 'infinitalk']);
 });
 
+test('a run makes what was open at its start, each node once, whatever its agent orders', async () => {
+  await canvasProject('more', [picture('one'), picture('made', { status: 'done', resultImageUrl: 'a.png' })]);
+  const paints = () => doubles.gateway.seen({ path: '/v1/images/generations' }).length;
+  const before = paints();
+  const order = (args: object) => ({ name: 'generate_image', arguments: args });
+  says('asset-generator', () => {
+    const song = node('song', 'aiMusic', { caption: 'Piano', lyrics: 'La', duration: 10 });
+    const nodes = [...storedNodes('more'), picture('added'), song];
+    putFile('more', 'canvas.json', JSON.stringify({ nodes, edges: [] }));
+    const ids = ['one', 'made', 'added'];
+    return { toolCalls: [...ids.map((nodeId) => order({ nodeId })), order({ prompt: 'A fox' })] };
+  });
+  doubles.gateway.chat.reply({ model: 'asset-generator' }, async () => {
+    await expect.poll(() => nodesOf('more').one).toMatchObject({ status: 'done' });
+    // Whoever reads a canvas with a new picture may want it once more.
+    return { toolCalls: [order({ nodeId: 'one' })] };
+  });
+  says('asset-generator', { text: 'Ordered.' });
+  says('video-editor', { text: 'Cut.' });
+  await generate('more');
+  await status('more', 'completed');
+  expect(paints() - before).toBe(1);
+  expect(nodesOf('more')).toMatchObject({ added: { status: 'idle' }, song: { status: 'idle' } });
+  const [last] = doubles.gateway.seen({ body: { model: 'asset-generator' } }).slice(-1);
+  expect(last!.body.toString().match(/Not ordered: /g)).toHaveLength(4);
+});
+
 test('the agents of a run have the tools that a server announces meanwhile', async () => {
   await canvasProject('announced', [picture('one')]);
   const tools: McpAvailableTool[] = [];
@@ -431,6 +458,7 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   const started = await generate('long');
   const runId = started.success ? started.runId : '';
   await isUnderWay({ messages: [{ content: 'Ordered.' }] });
+  await expect.poll(() => doubles.gateway.tasks.jobs.length).toBe(before + 1);
   expect(await ask('workflow:suspend', runId)).toEqual({ success: true });
   await status('long', 'suspended');
   expect(await generate('long')).toMatchObject({ success: false });
@@ -448,6 +476,49 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   expect(await chat.sessions.getHistory('long', 'assets')).toEqual([]);
   expect(await ask('workflow:resume', runId)).toMatchObject({ success: false });
   expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
+});
+
+test('what still waits when a run is stopped is not made, and is ordered again when it goes on', async () => {
+  const film = (id: string, data: object = {}) =>
+    node(id, 'aiVideo', { prompt: 'A wait', model: 'film-1', width: 1280, height: 720, ...data });
+  const older = { status: 'done', resultVideoUrl: 'asset://stopped/old.mp4', madeFrom: { words: 'Old' } };
+  const failed = { status: 'error', errorMessage: 'Too dark' };
+  const films = [
+    film('a'),
+    film('b', older),
+    film('c', failed),
+    film('d'),
+    film('e', older),
+    film('f', failed),
+  ];
+  await canvasProject('stopped', films);
+  for (const _ of films) {
+    doubles.gateway.tasks.script({ prompt: 'A wait' }, pollAnswer({ status: 'running' }));
+  }
+  const { jobs } = doubles.gateway.tasks;
+  const before = jobs.length;
+  const orderAll = {
+    toolCalls: films.map(({ id }) => ({ name: 'generate_video', arguments: { nodeId: id } })),
+  };
+  says('asset-generator', orderAll, { text: 'Ordered.' });
+  const started = await generate('stopped');
+  const runId = started.success ? started.runId : '';
+  await expect.poll(() => taskQueueService.getQueue({ runId })).toHaveLength(6);
+  await expect.poll(() => jobs.length - before).toBe(3);
+  says('asset-generator', orderAll, { text: 'Ordered again.' });
+  // Whoever goes on at once gets all the same.
+  await Promise.all([ask('workflow:suspend', runId), ask('workflow:resume', runId)]);
+  await expect.poll(() => taskQueueService.getQueue({ runId, status: 'queued' })).toHaveLength(3);
+  await ask('workflow:suspend', runId);
+  const nodes = storedNodes('stopped');
+  const isMade = (id: string) => taskQueueService.getQueue({ runId, nodeId: id }).length > 0;
+  for (const [at, { id, data }] of films.entries()) {
+    if (isMade(id)) expect(nodes[at]!.data.status).toBe('generating');
+    else expect(nodes[at]!.data).toEqual(expect.objectContaining(data));
+  }
+  expect(taskQueueService.getQueue({ runId })).toHaveLength(3);
+  expect(jobs.length - before).toBe(3);
+  await ask('workflow:cancel', runId);
 });
 
 test('a film whose order had no answer is named by each run, until the user orders it again', async () => {

@@ -331,8 +331,9 @@ function listToolCalls(parts: readonly MessagePart[]): StoredToolCall[] {
   });
 }
 
-function toInputMessage({ role, content, reasoningContent }: ChatMessage): InputMessage {
-  return { role, content, ...(reasoningContent && { reasoning_content: reasoningContent }) };
+/** Without its reasoning: each service has a name of its own for that, and some refuse any other. */
+function toInputMessage({ role, content }: ChatMessage): InputMessage {
+  return { role, content };
 }
 
 /** Nothing for a document that cannot be read, or would lie outside of the project. */

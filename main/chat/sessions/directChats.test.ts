@@ -128,6 +128,27 @@ test('a wait for the model is told, and what it thought before does not count', 
   expect(await replyIn('waits')).toMatchObject({ content: 'Tea.', reasoningContent: 'A whole thought' });
 });
 
+test('thoughts that only their end shows leave the reply, and no thought goes back to the service', async () => {
+  gateway.chat.reply(
+    { model: 'researcher' },
+    { text: 'What now? Tea!</think>Tea.', stream: { letters: 4 } },
+    { text: 'With milk.' },
+  );
+  const seen = await talk('thinks', { agentId: 'researcher' });
+  expect(seen).toContain('text-taken-back');
+  expect(await replyIn('thinks')).toMatchObject({
+    content: 'Tea.',
+    parts: [{ type: 'text', content: 'Tea.' }],
+    reasoningContent: 'What now? Tea!',
+  });
+  await talk('thinks', { agentId: 'researcher' });
+  const [last] = gateway.asked('researcher').slice(-1);
+  expect(last?.messages).toContainEqual({ role: 'assistant', content: 'Tea.' });
+  gateway.chat.reply({ model: 'text-generator' }, { text: 'Short.</think>A slogan', stream: { letters: 4 } });
+  const slogan = await generateText(access, { prompt: 'a slogan', projectId: 'p' });
+  expect(slogan).toEqual({ success: true, text: 'A slogan' });
+});
+
 test('a text is written in one go, or not at all', async () => {
   const write = (prompt: string, signal?: AbortSignal) =>
     generateText(access, { prompt, projectId: 'p', signal });

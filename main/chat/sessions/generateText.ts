@@ -76,7 +76,9 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
   let text = '';
   for await (const event of run.fullStream) {
     signal?.throwIfAborted();
-    if (event.type === 'text-delta') text += textOf(event.payload.text) ?? '';
+    const piece = textOf(event.payload.text) ?? '';
+    if (event.type === 'text-delta') text += piece;
+    if (event.type === 'text-taken-back') text = text.slice(0, text.length - piece.length);
     // A text that broke off must not pass for a whole one.
     if (event.type === 'error') throw new Error(extractStreamErrorMessage(event));
   }

@@ -11,8 +11,9 @@ const makeRun = (facts: Partial<DelegationRun>) =>
   ({ projectId: 'p1', signal: new AbortController().signal, ...facts }) as DelegationRun;
 
 test.each<[string, Partial<DelegationRun>, Partial<IterationReport>, string | undefined]>([
-  ['much work and no words', {}, { iteration: 15, text: 'x'.repeat(99) }, 'stop 已完成足够迭代'],
-  ['a little less work', {}, { iteration: 14 }, undefined],
+  ['much trouble and no words', {}, { idleSteps: 15, text: 'x'.repeat(99) }, '还有哪些没有做完'],
+  ['a little less trouble', {}, { idleSteps: 14 }, undefined],
+  ['much work', {}, { iteration: 50, idleSteps: 1 }, undefined],
   [
     'a plan without a last word',
     { summaryDue: true },
@@ -22,7 +23,14 @@ test.each<[string, Partial<DelegationRun>, Partial<IterationReport>, string | un
   ['a plan with one, whatever it is', { summaryDue: true }, { end: 'whole', isFinal: true }, undefined],
   ['a run that the user stopped', { signal: AbortSignal.abort() }, {}, 'stop 用户已停止当前执行'],
 ])('after a step: %s', async (_, facts, report, verdict) => {
-  const step = { iteration: 1, text: '', end: 'unfinished' as const, isFinal: false, ...report };
+  const step = {
+    iteration: 1,
+    idleSteps: 1,
+    text: '',
+    end: 'unfinished' as const,
+    isFinal: false,
+    ...report,
+  };
   const said = await judgeIteration(makeRun(facts), step);
   const told = said && `${said.continue ? 'go on' : 'stop'} ${said.feedback}`;
   if (verdict) expect(told).toContain(verdict);

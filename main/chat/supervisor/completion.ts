@@ -38,13 +38,14 @@ const ENOUGH_TEXT = 100;
 /** After each step of the orchestrator: whether it must go on, or stop. */
 export async function judgeIteration(
   run: DelegationRun,
-  { iteration, text, end, isFinal }: IterationReport,
+  { idleSteps, text, end, isFinal }: IterationReport,
 ): Promise<IterationVerdict | undefined> {
   if (run.signal.aborted) return { continue: false, feedback: `${RUN_STOPPED}，请直接结束本轮。` };
-  if (iteration > LOW_OUTPUT_ITERATION_LIMIT && text.length < ENOUGH_TEXT) {
+  if (idleSteps > LOW_OUTPUT_ITERATION_LIMIT && text.length < ENOUGH_TEXT) {
     return {
       continue: false,
-      feedback: '已完成足够迭代但未生成足够内容。请基于当前信息生成最终输出。',
+      feedback:
+        '连续多步没有一个工具成功，本轮到此为止。请基于当前信息给出最终回答，并逐条说明用户要求中还有哪些没有做完。',
     };
   }
   if (!isFinal || !run.summaryDue) return undefined;

@@ -8,6 +8,7 @@ import {
   THREAD_ID_KEY,
   unlessAborted,
 } from '../../../platform/agents';
+import { TOOL_IDS } from '../../tools';
 import { LiveReply } from '../LiveReply';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { isStateNote } from './buildTurnMessages';
@@ -38,6 +39,9 @@ export interface RunPlace {
   activeSkills?: string[];
   pipelineKind?: PipelineKind;
 }
+
+/** Through these the user has told what he wants. */
+const USERS_ANSWERS = [TOOL_IDS.confirmCreativeChoices, TOOL_IDS.confirmShortDramaAdaptation];
 
 /** Messages of the orchestrator's conversation that a delegated agent is given. */
 const MESSAGES_FOR_AGENTS = 12;
@@ -131,7 +135,8 @@ function buildOptions(
   memory: { thread: string; turn?: string },
 ): RunOptions {
   return {
-    memory: { ...memory, resource: delegations.projectId },
+    // What he did for earlier wishes is in the project's files, and costs more with every wish that he hears.
+    memory: { ...memory, resource: delegations.projectId, callsOf: memory.turn, alsoCallsTo: USERS_ANSWERS },
     ownHistory: false,
     requestContext,
     maxSteps: SUPERVISOR_MAX_STEPS,

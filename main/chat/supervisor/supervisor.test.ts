@@ -92,7 +92,9 @@ test('a whole plan with one revision, and its script changed a day later', async
   expect(readText(projectId, 'script.md')).toBe(shorter);
   // The agent is given the file, and need not read it first.
   expect(studio.told('viralWriter').at(-2)).toContain(`expectedSha256 写 \\"${sha256Of(FUNNIER)}`);
-  const [refused, changed] = toldBack().slice(-2);
+  // What he did for earlier wishes is not told again.
+  const [refused, changed, ...others] = toldBack();
+  expect(others).toEqual([]);
   expect(refused).toMatch(/^\[Delegation Rejected\].*mode: incremental.*mode: full/s);
   expect(changed).toContain('仍基于旧版本：storyboard.md、assets-prompts.md、canvas.json');
 });

@@ -75,6 +75,7 @@ describe('failures', () => {
 test.each([
   ['max_tokens', 'CutAnswer'],
   ['content_filter', 'FilteredAnswer'],
+  ['insufficient_system_resource', 'BrokenAnswer'],
 ])('a text that ends by %s is no whole one, streamed or not', async (finishReason, name) => {
   doubles.gateway.chat.reply({ model: 'half' }, { text: 'Half a prompt', finishReason, times: 2 });
   await expect(chat('half')).rejects.toMatchObject({ name });
@@ -109,9 +110,9 @@ test('a fourth request waits for the headers of one of the first three, not for 
 
   const rest = gate();
   async function* untilEnded() {
-    yield `${event('a')}\n`;
+    yield `${event('a')}\n\n`;
     await rest.opened;
-    yield `${event('b')}\n`;
+    yield `${event('b')}\n\ndata: [DONE]\n\n`;
   }
   const streams = [1, 2, 3].map(() => {
     doubles.gateway.answer({ body: 'slow' }, { body: untilEnded() });
@@ -122,16 +123,26 @@ test('a fourth request waits for the headers of one of the first three, not for 
   expect(await Promise.all(streams)).toEqual(['ab', 'ab', 'ab']);
 });
 
-test('a streamed answer arrives whole however it is cut, and its last line needs an end', async () => {
+test('a streamed answer arrives whole however it is cut, or not at all', async () => {
   const text = '你好，世界 🌍 and more';
   doubles.gateway.chat.reply({}, { text, stream: { letters: 3, bytes: 7 } });
   const pieces: string[] = [];
   const answer = await service.completeChat('', 'Hi', 'm', undefined, (piece) => pieces.push(piece));
   expect([answer, pieces.join('')]).toEqual([text, text]);
 
-  const body = `${event('a')}\r\n: noise\ndata: {broken\n${event('b')}\n${event('lost')}`;
-  doubles.gateway.answer({ path: chatPath }, { body });
-  expect(await service.completeChat('', 'Hi', 'm', undefined, () => undefined)).toBe('ab');
+  const ask = (...events: string[]) => {
+    const headers = { 'content-type': 'text/event-stream' };
+    doubles.gateway.answer({ path: chatPath }, { headers, body: events.join('\r\n\r\n') });
+    return service.completeChat('', 'Hi', 'm', undefined, () => undefined);
+  };
+  const end = 'data:[DONE]';
+  expect(await ask(event('a'), ': noise', event('b').replace('data: ', 'data:'), end)).toBe('ab');
+  const before = doubles.gateway.seen({ path: chatPath }).length;
+  await expect(ask(event('Half a'))).rejects.toThrow('ended early');
+  await expect(ask(event('Half a'), 'data: {"error":{"message":"Out of credit"}}', end)).rejects.toThrow(
+    'Out of credit',
+  );
+  expect(doubles.gateway.seen({ path: chatPath })).toHaveLength(before + 2);
 });
 
 test.each(['bytes', 'data', 'audio', 'url'] as const)('speech that comes as %s is saved', async (form) => {

@@ -1,8 +1,8 @@
-import { readModelEnd, withoutThoughts } from '../../../platform/agents';
+import { type AnswerEnd, isBrokenOff, readModelEnd, withoutThoughts } from '../../../platform/agents';
 import { NonsenseAnswer } from '../parseAnswer';
 import type { GatewayCall, GatewayRequests } from './GatewayRequests';
 import { readOrderAnswer } from './placeOrder';
-import { readChatStream } from './readChatStream';
+import { BrokenAnswer, readChatStream } from './readChatStream';
 
 const PATH = '/v1/chat/completions';
 
@@ -45,15 +45,16 @@ class FilteredAnswer extends Error {
   override readonly name = 'FilteredAnswer';
 }
 
-function checkEnd(finishReason: unknown): void {
-  const end = typeof finishReason === 'string' ? readModelEnd(finishReason) : 'whole';
+function checkEnd(end: AnswerEnd): void {
   if (end === 'cut') throw new CutAnswer('The answer reached the greatest length of the model');
   if (end === 'filtered') throw new FilteredAnswer('The model service has filtered the answer');
 }
 
 function extractChatCompletionContent(answer: ChatAnswer, noContent: string): string {
   const choice = answer?.choices?.[0];
-  checkEnd(choice?.finish_reason);
+  const finishReason = String(choice?.finish_reason ?? '');
+  if (isBrokenOff(finishReason)) throw new BrokenAnswer(`The model was broken off (${finishReason})`);
+  checkEnd(readModelEnd(finishReason));
   const content = choice?.message?.content;
   const text = typeof content === 'string' ? withoutThoughts(content).trim() : '';
   if (!text) throw new NonsenseAnswer(noContent);
@@ -71,9 +72,8 @@ export async function streamChatCompletion(
   const fallback = 'Streaming chat API call failed';
   const call = { label, fallback, signal, headersWithin: 5 * 60_000 };
   const response = await gateway.post(PATH, { ...chat, stream: true }, call);
-  if (!response.body) throw new Error('Streaming chat API returned no response body');
-  const answer = await readChatStream(response.body, onDelta);
-  checkEnd(answer.finishReason);
+  const answer = await readChatStream(response, onDelta);
+  checkEnd(answer.end);
   const text = answer.text.trim();
   if (!text) throw new Error('Streaming chat API returned no content');
   return text;

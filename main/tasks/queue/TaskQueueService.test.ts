@@ -126,6 +126,40 @@ test('a cancel that was answered holds, and the hooks hear of it once', async ()
   expect(queue.getTaskById(waiting)).toBeUndefined();
 });
 
+test('an order is taken back until it goes out, also from a task that makes ready for it', async () => {
+  const ready = gate();
+  const submit = vi.fn(async () => ({ externalTaskId: 'job' }));
+  const film: RemoteTaskHandler = {
+    type: 'generate-video',
+    prepare: async (args) => {
+      if (args.isSlow) await ready.opened;
+      return args;
+    },
+    submit,
+    poll: async () => ({ status: 'running' }),
+  };
+  const { queue, ended, end } = await start(film);
+  const nodeBefore = { status: 'done' };
+  const [ordered, ...others] = [false, true, true, false].map((isSlow) =>
+    queue.enqueue('generate-video', { isSlow }, { nodeBefore }),
+  );
+  await vi.waitFor(() => expect(submit).toHaveBeenCalled());
+  expect(await Promise.all([ordered!, ...others].map((id) => queue.takeBack(id)))).toEqual([
+    false,
+    true,
+    true,
+    true,
+  ]);
+  expect(queue.getQueue().map(({ id }) => id)).toEqual([ordered]);
+  ready.open();
+  for (const id of others) {
+    expect(await end(id)).toMatchObject({ status: 'cancelled', result: { takenBack: nodeBefore } });
+  }
+  await turns();
+  expect([submit.mock.calls.length, ended.length]).toEqual([1, 3]);
+  expect(await queue.cancel(ordered!)).toBe(true);
+});
+
 test('a deleted project takes its tasks with it, and no other', async () => {
   const render = byHand('zeravuraru-render');
   const { queue } = await start(render);

@@ -31,6 +31,13 @@ type WaitingStep = Pick<BackgroundTask, 'workflowId' | 'runId' | 'stepId' | 'res
 export interface EnqueueOptions extends WaitingStep {
   /** What an earlier task has of a paid order: the new one goes on from there. */
   paid?: PaidOrder;
+  /** How the node was before its order, for `takeBack`. */
+  nodeBefore?: NodeBefore;
+}
+
+interface NodeBefore {
+  status?: unknown;
+  errorMessage?: unknown;
 }
 
 /** What is stored of a paid order: its answer, or only when it went out. */
@@ -47,6 +54,11 @@ interface PaidOrder {
 /** What was paid for is gone for good. */
 class OrderLost extends Error {
   override readonly name = 'OrderLost';
+}
+
+/** The reason for which a task at work is aborted when its order is taken back. */
+class OrderTakenBack extends Error {
+  override readonly name = 'AbortError';
 }
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
@@ -145,7 +157,11 @@ export class TaskQueueService {
   }
 
   /** Stores a task and answers its id; it starts as soon as its lane has room. */
-  enqueue(type: TaskType, args: Record<string, unknown>, { paid, ...step }: EnqueueOptions = {}): string {
+  enqueue(
+    type: TaskType,
+    args: Record<string, unknown>,
+    { paid, nodeBefore, ...step }: EnqueueOptions = {},
+  ): string {
     if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
     const now = Date.now();
     const id = randomUUID();
@@ -155,7 +171,7 @@ export class TaskQueueService {
       type,
       status: 'queued',
       args,
-      result: paid && { ...paid },
+      result: (paid || nodeBefore) && { ...paid, ...(nodeBefore && { nodeBefore }) },
       createdAt: now,
       updatedAt: now,
     };
@@ -211,6 +227,25 @@ export class TaskQueueService {
     const running = waiting ? undefined : this.lanes.get(laneOf(cancelled.type))?.get(id);
     if (running) running.abort(abortError());
     else await this.runTaskCompleteHooks(cancelled);
+    return true;
+  }
+
+  /**
+   * Undoes the order of a task that has not gone out to its service yet, as if it had never been placed: the hooks find
+   * `takenBack` in its result, with what was known of the node. Answers false for one that may be paid for.
+   */
+  async takeBack(id: string): Promise<boolean> {
+    const task = this.getTaskById(id);
+    const { order, orderedAt, externalTaskId, answers } = (task?.result ?? {}) as PaidOrder;
+    if (!task || order || orderedAt || externalTaskId || answers) return false;
+    const end: TaskChanges = { status: 'cancelled', result: takenBack(task) };
+    const ended = this.table?.end(id, end, task.status === 'running' ? 'running' : 'queued');
+    if (!ended) return false;
+    // Gone before anybody hears of it, or the task list would show a failure.
+    this.deleteTask(id);
+    const running = this.lanes.get(laneOf(task.type))?.get(id);
+    if (running) running.abort(new OrderTakenBack());
+    else await this.runTaskCompleteHooks(ended);
     return true;
   }
 
@@ -380,7 +415,8 @@ export class TaskQueueService {
     this.writeLateWhenThereIsRoom();
     this.updates.changed(task.id);
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
-    const ended = table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
+    const result = signal.reason instanceof OrderTakenBack ? takenBack(task) : task.result;
+    const ended = table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted', result };
     if (isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
   }
 
@@ -418,6 +454,8 @@ export class TaskQueueService {
           remember({ order: undefined });
           throw new OrderUnanswered('The program ended before the answer was kept');
         }
+        // The task was cancelled while it made ready.
+        signal.throwIfAborted();
         // What is ordered while the program ends would be paid for, and its answer lost.
         if (!this.isDispatching) await endOf(signal);
         remember({ orderedAt: Date.now(), order: undefined });
@@ -522,6 +560,10 @@ function endOfFailure(error: unknown, result: PaidOrder): TaskChanges {
 function isGone(error: unknown): boolean {
   const { status = 0 } = (error ?? {}) as { status?: number };
   return error instanceof NotAMedium || [401, 403, 404, 410].includes(status);
+}
+
+function takenBack({ result }: BackgroundTask): Record<string, unknown> {
+  return { takenBack: result?.nodeBefore ?? {} };
 }
 
 function abortError(): Error {

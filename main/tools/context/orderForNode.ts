@@ -88,12 +88,12 @@ export async function orderForNode(
     delete data.errorMessage;
     return { ...node, data };
   });
+  const { status, errorMessage } = before ?? {};
   try {
-    const answer = await enqueue(order.request, step);
+    const answer = await enqueue(order.request, { ...step, nodeBefore: { status, errorMessage } });
     if (!answer.success) throw new Error(answer.error);
     return { taskId: answer.taskId, order };
   } catch (error) {
-    const { status, errorMessage } = before ?? {};
     // A job that was under way already may have ended meanwhile.
     await changeCanvasNode(place, (node) =>
       node.data.status === 'generating'

@@ -5,6 +5,7 @@ import { placeKey } from '../../../common/project';
 import type { ToolContext } from '../../../platform/agents';
 import { withKeyedLock } from '../../../platform/files';
 import { taskQueueService } from '../../tasks';
+import { assertMayOrder } from './limitOrders';
 import { type NodeOrderOptions, orderForNode } from './orderForNode';
 import { getContextEpisodeId, getContextProjectId, NO_PROJECT } from './projectContext';
 import { waitForPicture } from './waitForPicture';
@@ -47,6 +48,7 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
   const step = getContextWorkflowStep(context);
   const { waitsForPictures, describe, ...options } = order.forNode;
   try {
+    assertMayOrder(context, nodeId);
     if (!nodeId) {
       if (!args.prompt) throw new Error('Give a nodeId, or say what is to be made');
       const job = { ...args, projectId: projectId ?? '', episodeId, nodeId: '', source: 'agent' };
@@ -58,7 +60,12 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
       // Of two orders for one node the first is taken.
       await earlier.get(nodeId);
       if (waitsForPictures) await waitForPicture(place, earlier, context.abortSignal);
-      return withKeyedLock(`orders-of-agents:${projectId}`, () => orderForNode(place, { ...options, step }));
+      return inOrderOfAgents(projectId, () => {
+        // Waiting takes minutes: the run may have been stopped meanwhile, or the node made.
+        context.abortSignal.throwIfAborted();
+        assertMayOrder(context, nodeId);
+        return orderForNode(place, { ...options, step });
+      });
     });
     const message = [
       `${name} queued. Task ID: ${taskId}.`,
@@ -69,6 +76,11 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
   } catch (error) {
     return { success: false, error: messageOf(error) };
   }
+}
+
+/** Agents place one order after the other: `work` finds those before it in the queue, and no half of one. */
+export function inOrderOfAgents<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
+  return withKeyedLock(`orders-of-agents:${projectId}`, work);
 }
 
 /** The orders that are not in the queue yet, by canvas and node. */

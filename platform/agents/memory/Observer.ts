@@ -238,6 +238,7 @@ export class Observer {
     });
     for await (const part of parts) {
       if (part.type === 'text') notes += part.text;
+      if (part.type === 'text-taken-back') notes = '';
       // Notes that break off would take the place of messages that they do not stand for.
       if (part.type === 'finish' && part.end !== 'whole') throw new UnusableNotes(part.end);
     }

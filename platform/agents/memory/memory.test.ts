@@ -390,3 +390,24 @@ test('a run may recall only words of others, and the calls of its own earlier at
   expect(third).toContain('Page 2');
   expect(third).toMatch(/user: Read for two\/$/);
 });
+
+test('of earlier turns a talk recalls what the user has decided, and work that was broken off', async () => {
+  const place = newPlace();
+  const pay = { ...page, id: 'pay', requireApproval: true };
+  const talker = open().agent({ id: 'talk', tools: { page, pay } });
+  const turn = async (wish: string) => {
+    const memory = { ...place, turn: wish, callsOf: wish, alsoCallsTo: ['ask'] };
+    await read(await talker.stream(user(wish), { memory, questions: 'decline' }));
+    return texts(gateway.asked('talk').at(-1))!.join('\n');
+  };
+  const buy = { toolCalls: [{ name: 'pay', arguments: { number: 9 } }] };
+  const half = 'data: {"choices":[{"delta":{"content":"Half a"}}]}\n\n';
+  gateway.answer({ body: 'Page 2' }, { headers: { 'content-type': 'text/event-stream' }, body: half });
+  gateway.chat.reply({ model: 'talk' }, turnTo(1), buy, { text: 'Done.' }, turnTo(2));
+  await turn('one');
+  const second = await turn('two');
+  expect(second).toContain('"declined":true');
+  expect(second).not.toContain('Page 1');
+  gateway.chat.reply({ model: 'talk' }, { text: 'Done.' });
+  expect(await turn('three')).toMatch(/Page 2[\s\S]+Half a/);
+});

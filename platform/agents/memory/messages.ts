@@ -12,6 +12,7 @@ const LONGEST_VALUE = 8_000;
 interface StoredMessage {
   parts: { type: 'text'; text: string }[];
   toolInvocations?: StoredInvocation[];
+  isBrokenOff?: true;
 }
 
 interface StoredInvocation {
@@ -25,6 +26,7 @@ interface StoredInvocation {
 export function writeMessage(entry: RunEntry): string {
   const text = withoutMedia(entry.text);
   const message: StoredMessage = { parts: text ? [{ type: 'text', text }] : [] };
+  if (entry.isBrokenOff) message.isBrokenOff = true;
   if (entry.calls?.length) {
     message.toolInvocations = entry.calls.map(({ id, name, args, phase }) => ({
       toolCallId: id,
@@ -45,7 +47,8 @@ export function readMessage(row: MessageRow): RunEntry {
     at: row.createdAt,
     ...(row.turnId && { turnId: row.turnId }),
   };
-  const { parts = [], toolInvocations = [] } = parse(row.content);
+  const { parts = [], toolInvocations = [], isBrokenOff } = parse(row.content);
+  if (isBrokenOff) entry.isBrokenOff = true;
   entry.text = parts.map((part) => part.text).join('\n');
   if (toolInvocations.length > 0) entry.calls = toolInvocations.map(readInvocation);
   return entry;

@@ -4,13 +4,20 @@ const CLOSING = '</think>';
 interface Pieces {
   thought: string;
   text: string;
+  /** All that was given as text before was a thought as well. */
+  takesBack?: true;
 }
 
-/** Some models think aloud in the answer itself: what they put between these marks at its beginning is no part of it. */
+/**
+ * Some models think aloud in the answer itself: what they put between these marks at its beginning is no part of it. Some
+ * services send the closing mark alone.
+ */
 export class ThoughtSplitter {
   #at: 'start' | 'thought' | 'gap' | 'text' = 'start';
   /** May be the beginning of a mark. */
   #held = '';
+  /** The text so far, as long as it may turn out to be a thought. */
+  #doubtful: string | undefined = '';
 
   add(piece: string): Pieces {
     let rest = this.#held + piece;
@@ -39,8 +46,25 @@ export class ThoughtSplitter {
     if (this.#at === 'gap') {
       rest = rest.trimStart();
       if (rest) this.#at = 'text';
+      this.#doubtful = undefined;
     }
-    return { thought, text: rest };
+    return this.#afterLoneMark(rest) ?? { thought, text: rest };
+  }
+
+  #afterLoneMark(piece: string): Pieces | undefined {
+    if (this.#doubtful === undefined) return undefined;
+    const isTold = this.#doubtful !== '';
+    const from = Math.max(0, this.#doubtful.length - CLOSING.length);
+    this.#doubtful += piece;
+    // Whoever writes about such marks names the opening one first.
+    if (this.#doubtful.includes(OPENING, from)) this.#doubtful = undefined;
+    const end = this.#doubtful?.indexOf(CLOSING, from) ?? -1;
+    if (!this.#doubtful || end < 0) return undefined;
+    const thought = this.#doubtful.slice(0, end);
+    const text = this.#doubtful.slice(end + CLOSING.length).trimStart();
+    this.#doubtful = undefined;
+    this.#at = text ? 'text' : 'gap';
+    return { thought, text, ...(isTold && { takesBack: true }) };
   }
 
   /** What was held back for a mark that did not come. */

@@ -151,14 +151,30 @@ test.each<[string, Answer, string, string]>([
     'reasoning \nIs 1 < 2? Yes. text Tea <think>.',
     'whole',
   ],
+  [
+    'thoughts that only end',
+    stream(
+      ...['Is 1 < 2? Ye', 's.</thi', 'nk>\n', '\nTea.'].map((content) => piece({ content })),
+      piece({}, 'stop'),
+    ),
+    'text Is 1 < 2? Yes.</thi text-taken-back reasoning Is 1 < 2? Yes. text Tea.',
+    'whole',
+  ],
+  [
+    'an answer about such marks',
+    stream(piece({ content: 'Between <think> and </think>.' }, 'stop')),
+    'text Between <think> and </think>.',
+    'whole',
+  ],
 ])('the end of an answer is known: %s', async (_, answer, expected, end) => {
   gateway.answer({ body: { model: 'ends' } }, answer);
   const parts = await step('ends');
   const told: string[] = [];
   let last = '';
   for (const part of parts) {
-    if (part.type !== 'text' && part.type !== 'reasoning') continue;
-    told.push(part.type === last ? part.text : `${last && ' '}${part.type} ${part.text}`);
+    if (part.type === 'finish') continue;
+    const text = 'text' in part ? part.text : '';
+    told.push(part.type === last ? text : `${last && ' '}${part.type}${text && ` ${text}`}`);
     last = part.type;
   }
   expect(told.join('')).toBe(expected);

@@ -164,7 +164,7 @@ test.each([
 
 test('a sub-agent that fails fails its call, not the run', async () => {
   const boss = supervisor('robust', {
-    toolCalls: [to('researcher', 'Look'), to('viralWriter', 'Write', { maxSteps: 1 })],
+    toolCalls: [to('researcher', 'Look'), to('viralWriter', 'Write', { prompt: null })],
   });
   const failure = { status: 404, json: { error: { message: 'No such model' } } };
   gateway.answer({ body: { model: 'robust-research' } }, failure);
@@ -177,7 +177,7 @@ test('a sub-agent that fails fails its call, not the run', async () => {
     .map(({ content }) => JSON.parse(content as string));
   expect(results).toEqual([
     { success: false, text: expect.stringMatching(/HTTP 404: No such model/) },
-    { success: false, error: expect.stringContaining('maxSteps') },
+    { success: false, error: expect.stringContaining('prompt') },
   ]);
   expect(errors).toEqual([expect.stringContaining('404')]);
 });

@@ -14,7 +14,7 @@ import {
 } from '../state';
 import type { AnswerEnd, ConversationMessage, DelegationHooks, DelegationReport } from '../types/runs';
 import { jsonWithoutLargeMedia, withoutLargeMedia } from '../withoutMedia';
-import type { DelegationInput } from './delegationTool';
+import { type DelegationInput, readDelegationInput } from './delegationTool';
 import { finishCall } from './finishCall';
 import { callHook, prepareTurn, type Turn } from './turn';
 
@@ -76,7 +76,7 @@ const SHORTFALLS: Record<AnswerEnd, string> = {
 
 /** Makes the sub-agent's state, unless the start hook refuses. */
 async function begin(turn: Turn, call: Call, key: string): Promise<DelegationState | { refusal: string }> {
-  const input = call.args as unknown as DelegationInput;
+  const input = readDelegationInput(call.args);
   const context = filterConversation(turn);
   const verdict = await askStart(turn, call, key, input.prompt);
   if (!verdict.proceed) return { refusal: verdict.reason };
@@ -90,8 +90,8 @@ async function begin(turn: Turn, call: Call, key: string): Promise<DelegationSta
   state.transcript.push(prompt);
   turn.config.memory.remember(state.thread, prompt);
   return {
-    instructions: input.instructions ?? undefined,
-    maxSteps: verdict.maxSteps ?? input.maxSteps ?? undefined,
+    instructions: input.instructions,
+    maxSteps: verdict.maxSteps ?? input.maxSteps,
     state,
     results: [],
     asked: [],
@@ -275,11 +275,12 @@ function subAgentState(turn: Turn, key: string, input: DelegationInput): RunStat
   const state = newRunState();
   if (!parent) return state;
   const resourceId = `${parent.resourceId}-${key}`;
-  const known = input.threadId && memory.storage.threadResource(input.threadId) === resourceId;
-  const threadId = known ? String(input.threadId) : `${parent.threadId}/${key}-${randomUUID().slice(0, 8)}`;
+  const { threadId: named } = input;
+  const known = named && memory.storage.threadResource(named) === resourceId ? named : undefined;
+  const threadId = known ?? `${parent.threadId}/${key}-${randomUUID().slice(0, 8)}`;
   return {
     ...state,
     thread: { ...parent, threadId, resourceId },
-    transcript: known ? memory.recall(threadId) : [],
+    transcript: known ? memory.recall(known) : [],
   };
 }

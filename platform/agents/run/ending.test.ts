@@ -146,7 +146,12 @@ test('a run waits for a gateway that fails, and says so', async () => {
 
 test('a call that is longer than the answers of the model is made twice at most', async () => {
   const long = { toolCalls: [{ name: 'look', arguments: '{"text":"It was a dark' }], finishReason: 'length' };
-  gateway.chat.reply({ model: 'novelist' }, long, calls('look'), { ...long, times: 9 });
+  // Some services say all the same that the calls are whole.
+  gateway.chat.reply({ model: 'novelist' }, long, calls('look'), {
+    ...long,
+    finishReason: 'tool_calls',
+    times: 9,
+  });
   const run = await studio
     .agent({ id: 'novelist', tools: { look } })
     .stream(user('Write'), { scorers: never });
@@ -247,6 +252,16 @@ test.each<{
   if (last === 'Close now.') expect(gateway.asked(model).at(-1)?.tools).toBeUndefined();
   expect(log).toHaveBeenCalledTimes(options.scorers === raising ? 1 : 0);
   log.mockRestore();
+});
+
+test('a callback hears for how many steps nothing has succeeded', async () => {
+  const refuse = { ...look, id: 'refuse', execute: async () => ({ success: false }) };
+  const replies = ['refuse', 'gone', 'look', 'refuse'].map(calls);
+  gateway.chat.reply({ model: 'idle' }, ...replies);
+  const idle: number[] = [];
+  const onIteration: RunOptions['onIteration'] = async ({ idleSteps }) => void idle.push(idleSteps);
+  await read(await studio.agent({ id: 'idle', tools: { look, refuse } }).stream(user('Go'), { onIteration }));
+  expect(idle).toEqual([1, 2, 0, 1, 2]);
 });
 
 test('callbacks do not wait for a stream that nobody reads', async () => {

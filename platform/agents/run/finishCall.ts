@@ -19,6 +19,7 @@ export function finishCall(
 ): void {
   if (turn.scope.signal.aborted) return;
   const isError = status === 'error' || status === 'declined';
+  if (status === 'complete' && !saysFailure(result)) turn.state.idleSteps = 0;
   const kept = jsonWithoutLargeMedia(result);
   call.phase = { at: 'end', status, output: forModel(turn.state, output ?? kept) };
   const step = turn.state.transcript.at(-1);
@@ -32,6 +33,12 @@ export function finishCall(
     status,
     ...(isError ? { isError } : {}),
   });
+}
+
+/** Many tools answer what went wrong, instead of failing. */
+function saysFailure(result: unknown): boolean {
+  const { success, ok } = (result ?? {}) as { success?: unknown; ok?: unknown };
+  return success === false || ok === false;
 }
 
 /** Of a result that is too long the model gets the beginning and the end, with a note of what is missing. */

@@ -72,13 +72,17 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
     patienceMs: scope.patienceMs,
     clock: scope.idle,
   };
-  if (!options.closing) state.iteration += 1;
+  if (!options.closing) {
+    state.iteration += 1;
+    state.idleSteps = (state.idleSteps ?? 0) + 1;
+  }
   turn.emit('step-start', { iteration: state.iteration });
   const span = startSpan(scope.recorder, 'model_step', state.thread, () => ({
     model: endpoint.id,
     messages,
   }));
   const chunks = new ChunkSpans(turn);
+  let isLastCallCut = false;
   try {
     for await (const part of streamModelStep(request)) {
       chunks.see(part);
@@ -92,14 +96,20 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
         step.text += part.text;
         state.reply += part.text;
         turn.emit('text-delta', { text: part.text });
+      } else if (part.type === 'text-taken-back') {
+        state.reply = state.reply.slice(0, state.reply.length - step.text.length);
+        turn.emit('text-taken-back', { text: step.text });
+        step.text = '';
       } else if (part.type === 'reasoning') {
         step.reasoning = (step.reasoning ?? '') + part.text;
         step.reasoningField = part.field ?? '';
         turn.emit('reasoning-delta', { text: part.text });
       } else if (part.type === 'finish') {
-        if (part.end === 'cut') tellOfCut(step);
+        // Some services say that all is there.
+        if (part.end === 'cut' || isLastCallCut) tellOfCut(step);
         state.end = endOf(step, part.end);
       } else if (!options.closing) {
+        isLastCallCut = endsInTheMiddle(part.args);
         const call = readCall(turn, part);
         step.calls = [...(step.calls ?? []), call];
         turn.emit('tool-call', { toolCallId: call.id, toolName: call.name, args: call.args });
@@ -108,7 +118,8 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
   } catch (error) {
     span.end({ output: step, error });
     // Its calls have not begun, and are nothing to know of.
-    if (step.text) turn.config.memory.remember(state.thread, { ...step, calls: undefined });
+    const said: RunEntry = { ...step, calls: undefined, isBrokenOff: true };
+    if (step.text) turn.config.memory.remember(state.thread, said);
     throw error;
   } finally {
     chunks.end();
@@ -147,6 +158,19 @@ function tellOfCut(step: RunEntry): void {
   if (!last || (last.phase.at !== 'unreadable' && Object.keys(last.args).length > 0)) return;
   last.phase = { at: 'unreadable', problem: CUT_CALL };
   step.hasCutCall = true;
+}
+
+/** Whether a JSON text is right as far as it goes, but has no end. */
+function endsInTheMiddle(json: string): boolean {
+  if (json.trim() === '') return false;
+  try {
+    // Line breaks that a model forgot to escape are another fault.
+    JSON.parse(json.replace(/\p{Cc}/gu, ' '));
+    return false;
+  } catch (error) {
+    const at = /at position (\d+)/.exec(messageOf(error))?.[1];
+    return at === undefined ? /end of JSON/.test(messageOf(error)) : Number(at) >= json.length;
+  }
 }
 
 /** Each further try would be paid for, and cut as well. */
@@ -201,6 +225,7 @@ async function askCallback(turn: Turn, called: boolean, atLimit: boolean) {
   const { state, maxSteps } = turn;
   const report = {
     iteration: state.iteration,
+    idleSteps: state.idleSteps ?? 0,
     maxIterations: maxSteps,
     text: state.reply,
     end: state.end,

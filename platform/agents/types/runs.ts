@@ -15,7 +15,6 @@ export interface WaitingRun {
 export interface InputMessage {
   role: 'system' | 'user' | 'assistant';
   content: string;
-  reasoning_content?: string;
 }
 
 /**
@@ -41,6 +40,7 @@ export interface RunStream {
 /**
  * "finish" ends a run that has come to its end, and says in `end` how (`AnswerEnd`). "gateway-wait" (with a `GatewayWait`) says that the gateway fails and is asked again after a pause, "gateway-back" that
  * it answers, or is given up. What the model has thought aloud in the step does not count then: it is told anew.
+ * "text-taken-back" says that the last `text` was no part of the answer: it comes again as a thought.
  */
 export interface StreamEvent {
   type: string;
@@ -61,6 +61,11 @@ export interface RunOptions {
      * be different.
      */
     callsOf?: string;
+    /**
+     * With these tools more is recalled of other turns, because nothing else tells of it: the calls of the tools, what the
+     * user has declined, and all calls of a turn that was broken off.
+     */
+    alsoCallsTo?: readonly string[];
   };
   /**
    * The messages are the whole conversation, so nothing is recalled. Without a word of the caller more than one message
@@ -90,6 +95,8 @@ export interface RunOptions {
 
 export interface IterationReport {
   iteration: number;
+  /** How many of the newest steps in a row had no tool that succeeded. */
+  idleSteps: number;
   maxIterations?: number;
   /** The reply so far, over all steps and continuations of the run. */
   text: string;

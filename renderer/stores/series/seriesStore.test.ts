@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
-import { normalizeCharacter } from '../../../common/series';
+import { buildNarratorCharacter, normalizeCharacter } from '../../../common/series';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { explainRefusal } from './explainRefusal';
@@ -23,7 +23,9 @@ test('a batch orders what is missing, once, and never in another series', async 
     normalizeCharacter({ id: `char-${index}`, anchorStatus }),
   );
   const bridge = installTestBridge({
-    'series:listCharacters': ({ projectId }) => ipcOk({ characters: projectId === 'a' ? cast : [] }),
+    // Nobody sees the narrator.
+    'series:listCharacters': ({ projectId }) =>
+      ipcOk({ characters: projectId === 'a' ? [buildNarratorCharacter(''), ...cast] : [] }),
     'visual-spec:read': ipcFail('none'),
     'series:generateCharacterAnchor': ({ characterId }) =>
       characterId === 'char-3' ? ipcFail('anchorUnderWay') : { success: true, taskId: characterId },

@@ -217,7 +217,9 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
       await get().loadLocations(projectId);
     },
     async generateMissingCharacterAnchors(projectId) {
-      const missing = factsOf(projectId).characters.filter(({ anchorStatus }) => isMissing(anchorStatus));
+      const missing = castToSee(factsOf(projectId).characters).filter(({ anchorStatus }) =>
+        isMissing(anchorStatus),
+      );
       const order = (character: SeriesCharacter, spec: VisualSpec | null) =>
         orderCharacterAnchor(projectId, character, spec);
       await orderAll(projectId, 'character', missing, order, get().loadCharacters);
@@ -256,6 +258,11 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
 
 export function useSeries(projectId: string | undefined): SeriesFacts {
   return useSeriesStore(({ series }) => (projectId && series[projectId]) || NOTHING_OF_A_SERIES);
+}
+
+/** Without the narrator, who is only heard. */
+export function castToSee(characters: readonly SeriesCharacter[]): SeriesCharacter[] {
+  return characters.filter(({ isSystem }) => !isSystem);
 }
 
 /** A place by one time of day: each has a picture of its own. */

@@ -129,8 +129,8 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
   if (!fileName || (run.isWholeSeries && SERIES_WRITERS.includes(key))) return { ...whole, prompt };
   const retry = isPlanPrimitive(key) ? run.retries.get(key) : undefined;
   if (retry) {
-    const savedContent = content;
-    return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, savedContent, outputFormat }) };
+    const saved = { fileName, savedContent: content };
+    return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, ...saved, outputFormat }) };
   }
   return isGood && !isRedone(prompt)
     ? { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS }

@@ -89,7 +89,10 @@ export function buildIncrementalBlock(fileName: string, content: string): string
     '- 只改被点名的内容，其余逐字保留。写入工具会替换整个文件，所以提交的必须是改好后的完整正文，不能只交改动的部分。',
     end,
   ];
-  if (content.length > LONGEST_TEXT) return [...begin, ...rules].join('\n');
+  if (content.length > LONGEST_TEXT) {
+    const read = `- 它有 ${content.length} 个字符，一次读不完：先接着读到末尾，再改。`;
+    return [...begin, ...rules, read].join('\n');
+  }
   return [
     ...begin,
     ...rules,
@@ -113,18 +116,23 @@ const SAVED_CONTENT_LIMIT = 8_000;
 /** For a step that failed in this run: it goes on from what it has written. */
 export function buildDelegationRetryPrompt(retry: {
   prompt: string;
+  fileName: string;
   reason: string;
   feedback: string;
   savedContent: string;
   outputFormat: string;
 }): string {
-  const { savedContent } = retry;
+  const { savedContent, fileName } = retry;
+  const left = savedContent.length - SAVED_CONTENT_LIMIT;
   const saved = savedContent.trim()
     ? [
         `已有落盘内容（${Buffer.byteLength(savedContent)} 字节）：`,
         '```',
         savedContent.slice(0, SAVED_CONTENT_LIMIT),
         '```',
+        // Whoever takes the beginning for all would hand it in as the whole, and the rest of the file were gone.
+        left > 0 &&
+          `以上只是 ${fileName} 的开头，后面还有 ${left} 个字符。先把整个文件读完，再动笔；没读过的部分也要原样写进提交的正文。`,
       ]
     : [];
   return [

@@ -7,6 +7,7 @@ import { isSeriesWorkspace, resolveCharacterProfile, timeOfPlace } from '../../.
 import { AddEpisodeDialog } from '../../../frame';
 import { useTranslation } from '../../../language';
 import {
+  castToSee,
   explainRefusal,
   lightsOf,
   openEpisode,
@@ -36,7 +37,8 @@ function Overview({ project }: { project: ProjectRecord }) {
   const { id: projectId, episodes = [], shortDramaProfile } = project;
   const isDrama = project.projectType === 'short-drama';
   const facts = useCast(projectId);
-  const { characters, locations } = facts;
+  const { locations } = facts;
+  const characters = castToSee(facts.characters);
   const failures = useAnchorFailures(projectId);
   const { generateMissingCharacterAnchors, generateMissingLocationAnchors } = useSeriesStore.getState();
   const [isAdding, setAdding] = useState(false);
