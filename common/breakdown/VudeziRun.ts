@@ -13,6 +13,9 @@ export const VUDEZI_STAGES = [
 ] as const;
 export type VudeziStage = (typeof VUDEZI_STAGES)[number];
 
+/** The code of a refused start: the film speaks, and there is no model that recognises speech. */
+export const NO_SPEECH_MODEL = 'NO_SPEECH_MODEL';
+
 export interface VudeziStartRequest {
   videoPath: string;
   goals?: readonly VudeziGoal[];

@@ -28,6 +28,12 @@ test.each([
     { status: 'fail', error: { message: 'too dark' } },
     { status: 'failed', error: { message: 'too dark' } },
   ],
+  ...['error', 'expired', 'rejected', 'timeout'].map((status): [string, object, object] => [
+    `the end "${status}", with its reason as a plain text`,
+    { code: 0, msg: 'All is well', data: { status, error: 'too dark' } },
+    { status: 'failed', error: { message: 'too dark' } },
+  ]),
+  ['a failure without a reason', { code: 0, msg: 'Fine', data: { status: 'error' } }, { status: 'failed' }],
   [
     'a refusal without a state',
     { code: 'task_not_exist', message: 'Task not found', data: null },
@@ -44,6 +50,8 @@ test.each([
   [{ error: { message: 'No such model' } }, 'No such model'],
   [{ error: 'No such model' }, 'No such model'],
   [{ status: 'processing', data: { message: 'Not allowed' } }, 'Not allowed'],
+  [{ detail: [{ loc: ['body'], msg: 'No such size' }] }, 'No such size'],
+  [{ code: 400, msg: 'No such size' }, 'No such size'],
   [{}, undefined],
 ])('a refusal that says %j', (answer, message) => {
   const { error, status } = normalizePollResponse(answer, true);

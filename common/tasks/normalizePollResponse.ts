@@ -18,6 +18,11 @@ const STATUS_WORDS: Record<string, string> = {
   failed: 'failed',
   fail: 'failed',
   failure: 'failed',
+  error: 'failed',
+  rejected: 'failed',
+  expired: 'failed',
+  timeout: 'failed',
+  timed_out: 'failed',
   cancelled: 'failed',
   canceled: 'failed',
   queued: 'queued',
@@ -44,8 +49,11 @@ export function normalizePollResponse(answer: unknown, isRefusal = false): Norma
     if (status === undefined || found === 'completed' || found === 'failed') status = found ?? status;
     error = errorOf(layer) ?? error;
   }
-  const reason = isRefusal ? layers.map(reasonOf).findLast(Boolean) : undefined;
-  if (reason) return { status: 'failed', error: { message: reason } };
+  // What lies around a failure may well say that asking went fine.
+  const from = isRefusal ? 0 : layers.findIndex((layer) => statusOf(layer) === 'failed');
+  const reason = layers.slice(from).map(reasonOf).findLast(Boolean);
+  if (reason && isRefusal) return { status: 'failed', error: { message: reason } };
+  if (reason && status === 'failed') error = { message: reason };
   const url = pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? []));
   if (status !== undefined || url !== undefined) return presentFields({ status, url, error });
 
@@ -90,9 +98,12 @@ function errorOf(layer: Fields): { message: string } | undefined {
     : undefined;
 }
 
-/** Whatever a refusal says of itself. */
-function reasonOf(layer: Fields): string | undefined {
-  return errorOf(layer)?.message ?? textOf(layer.error) ?? textOf(layer.message);
+/** What a refusal or a failure says of itself: a text, alone, in a record or in a list of them. */
+function reasonOf(value: unknown): string | undefined {
+  if (Array.isArray(value)) return reasonOf(value[0]);
+  if (!isPlainObject(value)) return /^(success|ok)$/i.test(String(value)) ? undefined : textOf(value);
+  const { error, message, msg, detail } = value;
+  return reasonOf(error) ?? reasonOf(message) ?? reasonOf(msg) ?? reasonOf(detail);
 }
 
 /** Every address a layer may hold, the likeliest first. */

@@ -7,6 +7,8 @@ export default {
     longVideoBackgroundHint: 'Videos over {{sec}}s run in background automatically',
     saveToTask: 'Save to task list',
     saveToTaskDone: 'Saved — import brief when creating a viral-replicate project',
+    saveToTaskDoneWithoutBrief:
+      'Saved to the task list. New projects need a brief, which the goal “Complete” writes',
     saveToTaskFailed: 'Failed to save',
     // The window
     noVideo: 'Choose a video first',
@@ -83,7 +85,6 @@ export default {
     reportFailed: 'The report could not be opened',
     reportGone: 'The report file is gone; it may have been cleaned up',
     listFailed: 'The finished breakdowns could not be listed',
-    briefMissing: 'There is no valid brief. Choose “Complete” and analyse again',
     // The Word document
     exportTitle: 'Export the breakdown report',
     wordFile: 'Word document',

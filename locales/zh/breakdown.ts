@@ -7,6 +7,7 @@ export default {
     longVideoBackgroundHint: '超过 {{sec}} 秒将自动后台执行',
     saveToTask: '保存到任务列表',
     saveToTaskDone: '已保存，创建爆款复刻项目时可导入 brief',
+    saveToTaskDoneWithoutBrief: '已保存到任务列表。创建项目还需要 brief，勾选「完整拉片」才会生成',
     saveToTaskFailed: '保存失败',
     // The window
     noVideo: '请先选择视频',
@@ -82,7 +83,6 @@ export default {
     reportFailed: '无法加载报告',
     reportGone: '报告文件不存在，可能已被清理',
     listFailed: '无法加载可导入任务',
-    briefMissing: '缺少有效 brief，请勾选「完整拉片」后重新分析',
     // The Word document
     exportTitle: '导出拉片报告',
     wordFile: 'Word 文档',

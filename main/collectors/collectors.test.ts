@@ -7,11 +7,11 @@ import type { CollectDestination, CollectJobProgress, CollectJobResult } from '.
 import { app } from '../../platform/desktop';
 import { findBrowser } from '../../platform/desktop/browser/findBrowser';
 import { ask, makeWindow } from '../../tests/askAsWindow';
-import { type Doubles, film, picture, startDoubles } from '../../tests/doubles';
+import { broadcast, type Doubles, film, picture, startDoubles } from '../../tests/doubles';
 import { browserArgsFor } from '../../tests/doubles/siteRules';
 import { likesOf } from '../../tests/doubles/socialSites';
 import { makeProject, readText } from '../../tests/projects';
-import { runFfmpeg } from '../media';
+import { FfmpegService, runFfmpeg } from '../media';
 import { getProjectDir } from '../projects';
 import { mcpServerManager } from '../toolServers';
 import { registerChannelsDownloadHandlers, runSocialDownload } from '.';
@@ -251,7 +251,7 @@ test('comments that the page never came to show are no empty list', async () => 
 test('a live room is recorded to its end, from the hosts of the platform alone', async () => {
   const { socialSites, files } = doubles;
   const stream = join(doubles.home, 'live.flv');
-  writeFileSync(join(doubles.home, 'a.mp4'), await film());
+  writeFileSync(join(doubles.home, 'a.mp4'), await film({ seconds: 12 }));
   await runFfmpeg(['-i', join(doubles.home, 'a.mp4'), '-c', 'copy', stream]);
   socialSites.put('42', 'Night', files.put('/live.flv', readFileSync(stream), 'video/x-flv'));
   const wish = { platform: 'douyin', mode: 'live', liveUrl: 'https://live.douyin.com/42?a=b' } as const;
@@ -269,5 +269,18 @@ test('a live room is recorded to its end, from the hosts of the platform alone',
   const paths = ['assets/videos/douyin/live/42.mp4'];
   expect(await record()).toMatchObject({ success: true, downloaded: [{ id: '42', title: 'Night', paths }] });
   expect((await record()).downloaded[0]?.paths).toEqual(['assets/videos/douyin/live/42_2.mp4']);
+
+  // What there is when the user has had enough is what he wanted.
+  const room = await broadcast(readFileSync(stream));
+  socialSites.put('42', 'Night', room.url);
+  const stop = new AbortController();
+  const third = 'assets/videos/douyin/live/42_3.mp4';
+  const recording = runSocialDownload({ ...wish, projectId: 'p1', limit: 1 }, { abortSignal: stop.signal });
+  const file = join(getProjectDir('p1'), third);
+  const length = () => new FfmpegService().getDuration(file).catch(() => 0);
+  await expect.poll(length, { timeout: 10_000 }).toBeGreaterThan(0);
+  stop.abort();
+  expect(await recording).toMatchObject({ success: true, downloaded: [{ id: '42', paths: [third] }] });
+  room.close();
   process.env.TESSALOOM_SERVICES_FILE = services;
 });

@@ -1,6 +1,6 @@
-import { GENERATION_KINDS, type MediaTaskType } from '../../common/generation';
+import { GENERATION_KINDS, isToolProject, type MediaTaskType } from '../../common/generation';
 
-/** What the arguments of a task tell of the node that ordered it. */
+/** What the arguments of a task tell of the node, or the tool window, that ordered it. */
 export function placeArgs(
   type: MediaTaskType,
   ask: { projectId: string; nodeId?: string; episodeId?: string; label?: string },
@@ -10,6 +10,6 @@ export function placeArgs(
     nodeId: ask.nodeId ?? '',
     episodeId: ask.episodeId,
     label: ask.label ?? GENERATION_KINDS[type].label,
-    source: 'canvas',
+    source: isToolProject(ask.projectId) ? 'tool' : 'canvas',
   };
 }

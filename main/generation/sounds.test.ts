@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AnswerOf, AskOf } from '../../bridge';
+import { LIP_SYNC_PROJECT_ID } from '../../common/generation';
 import type { BackgroundTask } from '../../common/tasks';
 import { ask } from '../../tests/askAsWindow';
 import { type Doubles, gate, silence, startDoubles, tone } from '../../tests/doubles';
@@ -10,7 +11,7 @@ import { makeProject, putFile } from '../../tests/projects';
 import { supabaseAuthService } from '../account';
 import { openMemoryDatabase } from '../memory';
 import { getProjectDir } from '../projects';
-import { taskQueueService } from '../tasks';
+import { registerMediaTaskHandlers, taskQueueService } from '../tasks';
 import { enqueueSfxTask, registerGenerationHandlers, registerGenerationTasks } from '.';
 
 let doubles: Doubles;
@@ -23,6 +24,7 @@ beforeAll(async () => {
   await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
   registerGenerationTasks();
   registerGenerationHandlers();
+  registerMediaTaskHandlers();
   taskQueueService.registerTaskCompleteHook((task) => void ended.push(task));
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
   await makeProject({ id: 'series', seriesMode: 'multi' }, 2);
@@ -170,6 +172,22 @@ test('speech that was cancelled while it arrived leaves the earlier file', async
     ]),
   });
   expect(await ask('audio:getQueue', { projectId: 'another' })).toEqual({ success: true, tasks: [] });
+});
+
+const spoken = { projectId: LIP_SYNC_PROJECT_ID, voice: 'Cherry', model: 't' };
+test.each<[string, (taskId: string, prompt: string) => Promise<AnswerOf<'audio:generate'>>]>([
+  ['ordered again in the lip-sync window', (_, prompt) => ask('audio:generate', { ...spoken, prompt })],
+  ['tried again in the task list', (taskId) => ask('mediaTask:retry', { taskId })],
+])('speech whose file was not there is fetched when it is %s', async (prompt, again) => {
+  const url = doubles.files.put('/spoken.wav', tone(1));
+  doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: { url } });
+  doubles.files.answer({ path: '/spoken.wav' }, { status: 404 });
+  const orders = () => doubles.gateway.requests.filter(({ path }) => path === '/v1/audio/speech').length;
+  const before = orders();
+  const taskId = idOf(await ask('audio:generate', { ...spoken, prompt }));
+  expect(await end(taskId)).toMatchObject({ status: 'failed' });
+  expect(await end(idOf(await again(taskId, prompt)))).toMatchObject({ status: 'completed' });
+  expect(orders()).toBe(before + 1);
 });
 
 test.each<[string, Partial<AskOf<'ai-music:generate'>>, RegExp]>([

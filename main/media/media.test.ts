@@ -1,13 +1,11 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readlinkSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
-import { tone } from '../../tests/doubles';
+import { broadcast, tone } from '../../tests/doubles';
 import { checkMedium, FfmpegService, isTrimDurationWithinLimit, recordingsClosed, recordLiveStream } from '.';
 import { buildConcatList } from './concatVideos';
 import { isAppFfmpegPath, listFfmpegCandidates, verifyFfmpegBinaries } from './ffmpegPrograms';
@@ -220,20 +218,6 @@ test('a recording that is stopped can be played', async () => {
   });
   await expect(local).rejects.toThrow(/ffmpeg exited with code 1: .*whitelist/s);
 });
-
-/** Sends a little of the stream at a time, and never ends. */
-async function broadcast(stream: Buffer) {
-  const piece = Math.ceil(stream.length / 40);
-  const server = createServer(async (_, response) => {
-    for (let sent = 0; !response.destroyed; sent += piece) {
-      response.write(stream.subarray(sent, sent + piece));
-      await new Promise((wait) => setTimeout(wait, 100));
-    }
-  });
-  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/live.flv`;
-  return { url, close: () => void server.close().closeAllConnections() };
-}
 
 // Windows renames no file that is open, and this one is on its way to its place.
 test.runIf(process.platform === 'linux')('a picture that was looked at is closed again', async () => {

@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
@@ -68,6 +69,22 @@ test('limits for headers, whole body and size', async () => {
   expect(await (await request(`${server}/whole`, { maxBytes: 10 })).text()).toBe('0123456789');
   const broken = await request(`${server}/broken`);
   await expect(broken.text()).rejects.toThrow('The connection broke off');
+});
+
+test('an answer that came while the computer slept is there on waking', async () => {
+  const server = await serve((_, response) => {
+    response.end('good morning');
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1500);
+  });
+  const answer = await request(server, { headersWithin: 300, within: 300 });
+  expect(await answer.text()).toBe('good morning');
+});
+
+test('a request that has ended leaves nothing with the signal of its caller', async () => {
+  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response('done'));
+  await (await request('http://gateway.example', { signal: new AbortController().signal })).text();
+  expect(getEventListeners(fetch.mock.lastCall![1]!.signal!, 'abort')).toEqual([]);
+  fetch.mockRestore();
 });
 
 test('an answer of any status is an answer', async () => {

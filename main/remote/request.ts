@@ -2,6 +2,7 @@ import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
 import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
 import { rememberSecret } from '../../platform/secrets';
+import { afterAwake } from './afterAwake';
 import { AnswerTooLarge, parseAnswer } from './parseAnswer';
 import { serviceConfig } from './service-config';
 
@@ -11,9 +12,9 @@ export interface RequestOptions {
   /** A text, bytes, a blob or a form: something that can be sent again after a redirect. */
   body?: string | Uint8Array<ArrayBuffer> | Blob | FormData | URLSearchParams;
   signal?: AbortSignal;
-  /** Milliseconds until the headers must have arrived. No limit when absent. */
+  /** Milliseconds until the headers must have arrived, without those of a computer asleep. No limit when absent. */
   headersWithin?: number;
-  /** Milliseconds until the whole body must have been read. No limit when absent. */
+  /** As `headersWithin`, until the whole body must have been read. */
   within?: number;
   /** Largest body accepted, in bytes. */
   maxBytes?: number;
@@ -58,22 +59,22 @@ export async function request(address: string | URL, options: RequestOptions = {
   const limits = new AbortController();
   const limit = (within: number | undefined) =>
     within === undefined
-      ? undefined
-      : setTimeout(() => limits.abort(new RequestTimeout(`request timed out after ${within}ms`)), within);
-  const headersTimer = limit(options.headersWithin);
-  const bodyTimer = limit(options.within);
+      ? () => undefined
+      : afterAwake(within, () => limits.abort(new RequestTimeout(`request timed out after ${within}ms`)));
+  const endHeadersLimit = limit(options.headersWithin);
+  const endBodyLimit = limit(options.within);
   const signal = options.signal ? AbortSignal.any([options.signal, limits.signal]) : limits.signal;
 
   try {
     const answer = await follow(new URL(address), options, signal);
-    const response = watchBody(answer, signal, options.maxBytes, () => clearTimeout(bodyTimer));
+    const response = watchBody(answer, signal, options.maxBytes, endBodyLimit);
     response.json = async () => parseAnswer(await response.text());
     return response;
   } catch (error) {
-    clearTimeout(bodyTimer);
+    endBodyLimit();
     throw error;
   } finally {
-    clearTimeout(headersTimer);
+    endHeadersLimit();
   }
 }
 
@@ -135,23 +136,33 @@ async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promis
   }
 }
 
-/** The same response with its bytes counted; `done` is called once nothing more will come. */
+/** The same response with its bytes counted; `onEnd` is called once nothing more will come. */
 function watchBody(
   response: Response,
   signal: AbortSignal,
   maxBytes = Number.POSITIVE_INFINITY,
-  done: () => void,
+  onEnd: () => void,
 ): Response {
   if (!response.body) {
-    done();
+    onEnd();
     return response;
   }
   const reader = response.body.getReader();
   let received = 0;
+  let breakOff: () => void;
+  const done = () => {
+    // A caller's signal may live as long as the program.
+    signal.removeEventListener('abort', breakOff);
+    onEnd();
+  };
   const body = new ReadableStream<Uint8Array>({
     start(stream) {
       // A body that broke before anybody read it keeps its reader waiting, and fetch then overlooks the signal.
-      signal.addEventListener('abort', () => stream.error(signal.reason), { once: true });
+      breakOff = () => {
+        onEnd();
+        stream.error(signal.reason);
+      };
+      signal.addEventListener('abort', breakOff, { once: true });
     },
     async pull(stream) {
       try {

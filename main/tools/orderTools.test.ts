@@ -260,6 +260,18 @@ test('without a node a job of its own is queued', async () => {
   });
 });
 
+test('an edited picture whose file was not there is fetched when it is asked for again', async () => {
+  await makeProject({ id: 'again' });
+  putFile('again', 'assets/a.png', await picture('8x8', 'a'));
+  doubles.gateway.pictures = 'url';
+  doubles.files.answer({ path: /^\/pictures\// }, { status: 404 });
+  const wish = { imagePath: 'assets/a.png', prompt: 'Make it green', size: '16x8' };
+  const edit = () => callTool(createModifyImageTool(), wish, { projectId: 'again' });
+  const before = doubles.gateway.requests.length;
+  expect([(await edit()).success, (await edit()).success]).toEqual([false, true]);
+  expect(doubles.gateway.requests).toHaveLength(before + 1);
+});
+
 test.each(['b64_json', 'url'] as const)('an edited picture comes as %s', async (way) => {
   await makeProject({ id: 'edits' });
   const source = await picture('8x8', 'a');

@@ -55,6 +55,7 @@ export { useEffectPackStore } from './editingLibrary/useEffectPackStore';
 export { useFontCatalogStore } from './editingLibrary/useFontCatalogStore';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';
+export { keptFieldsStorage } from './keptFieldsStorage';
 export { latestOnly } from './latestOnly';
 export { SPANS_PAGE_SIZE } from './memory/spans';
 export { useMemoryStore } from './memory/useMemoryStore';

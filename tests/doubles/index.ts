@@ -15,6 +15,7 @@ import { GifsDouble, PhotosDouble } from './stock';
 import { StorageDouble } from './storage';
 import { PagesDouble, SearchDouble } from './web';
 
+export { broadcast } from './broadcast';
 export * from './gateway';
 export * from './kit';
 export { clip, film, picture, silence, tone } from './media';

@@ -68,7 +68,7 @@ async function edgeOfCue(window: TestWindow) {
 test('a film with speech becomes subtitles, which are corrected and lie beside it', async () => {
   // Somebody has written some by hand before.
   writeFileSync(join(doubles.home, 'ferry.srt'), 'by hand');
-  const window = await openTool();
+  let window = await openTool();
   studio.choose(film);
   await window.click('.tool-drop');
   await window.click('button:enabled ::-p-text(开始识别)');
@@ -108,6 +108,18 @@ test('a film with speech becomes subtitles, which are corrected and lie beside i
     before,
   );
 
+  // The window is closed over a text that is still being typed. All comes back with the film.
+  await window.page.focus('.cue-list');
+  await keyboard.press('ArrowDown');
+  await keyboard.press('Enter');
+  await window.waitFor('.cue:nth-child(3) input');
+  await keyboard.type('我答应过他');
+  await window.close();
+  window = await openTool();
+  studio.choose(film);
+  await window.click('.tool-drop');
+  await window.waitFor('.cue:nth-child(3) ::-p-text(我答应过他)');
+
   await window.click('.tool-window__foot ::-p-text(导出 SRT)');
   await window.waitFor('.tool-path ::-p-text(ferry_2.srt)');
   expect(readFileSync(join(doubles.home, 'ferry.srt'), 'utf8')).toBe('by hand');
@@ -115,7 +127,7 @@ test('a film with speech becomes subtitles, which are corrected and lie beside i
   expect(subtitles.map((cue) => cue.trim().split('\n').at(-1))).toEqual([
     '船就要开了',
     '再等一等',
-    '我答应过她',
+    '我答应过他',
   ]);
   const end = Number(/--> 00:00:(\d+),(\d+)/.exec(subtitles[1]!)?.slice(1).join('.'));
   expect(end - Number(before.split(':').at(-1))).toBeCloseTo(1, 1);
@@ -161,12 +173,17 @@ test('corrections that no file holds are not lost to another file', async () => 
   await window.click('.cue:nth-child(3) .cue__text');
   await window.page.keyboard.press('Enter');
   await window.waitFor('.cue:nth-child(3) input');
-  await window.page.keyboard.type('我答应过他');
+  await window.page.keyboard.type('我答应过她们');
   // The press that asks for another film also ends the typing.
+  studio.choose(join(doubles.home, 'cuts.mp4'));
+  await window.click('.tool-source ::-p-text(更换文件)');
+  await window.page.waitForSelector('.cue', { hidden: true });
   studio.choose(film);
   await window.click('.tool-source ::-p-text(更换文件)');
+  await window.waitFor('.cue:nth-child(3) ::-p-text(我答应过她们)');
+  // They would go with another recognition.
+  await window.click('button:enabled ::-p-text(开始识别)');
   await window.click('[role="dialog"] ::-p-text(导出 SRT)');
-  await window.waitFor('::-p-text(开始识别)');
-  await window.page.waitForSelector('.cue', { hidden: true });
-  expect(readFileSync(join(doubles.home, 'ferry_2.srt'), 'utf8')).toContain('我答应过他');
+  await window.page.waitForSelector('.cue:nth-child(3) ::-p-text(我答应过她们)', { hidden: true });
+  expect(readFileSync(join(doubles.home, 'ferry_2.srt'), 'utf8')).toContain('我答应过她们');
 });

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { FfmpegService } from '../../main/media';
 import type { TestWindow } from '../../platform/desktop/testing';
-import { film, picture, pollAnswer, tone } from '../doubles';
+import { film, gate, picture, pollAnswer, tone } from '../doubles';
 import { doubles, main, openStudio, studio } from './openStudio';
 
 /** That of the page. */
@@ -22,7 +22,8 @@ openStudio(async () => {
   }
   const models = ['infinitalk', 'scail2'].map((model_id) => ({ model_id, display_name: model_id }));
   const more = { type: 'video', tags: [], sort_order: 1, enabled: true };
-  doubles.hosted.table('ai_models').set(models.map((model) => ({ ...model, ...more })));
+  const speech = { ...more, model_id: 'tts-1', display_name: 'Speech', type: 'tts' };
+  doubles.hosted.table('ai_models').set([...models.map((model) => ({ ...model, ...more })), speech]);
 });
 
 async function openTool(name: string, route: string): Promise<TestWindow> {
@@ -101,6 +102,35 @@ test('a portrait speaks for as long as its recording, and is paid for once', asy
   expect(jobs.slice(before).map(({ body }) => body)).toMatchObject([
     { model: 'infinitalk', duration: 4, size: '1080x1920' },
   ]);
+});
+
+test('speech that was made while its window was closed is there when it is asked for again', async () => {
+  const spoken = { path: '/v1/audio/speech' };
+  const arriving = gate();
+  doubles.gateway.answer(spoken, { delay: arriving.opened, body: tone(2) });
+  let window = await studio.window('/lip-sync-video');
+  const speak = async () => {
+    await window.click('[role="tab"] ::-p-text(生成音频)');
+    await window.type('.speech-field textarea', '大家好');
+    await window.click('.speech-field button:enabled ::-p-text(生成音频)');
+  };
+  await speak();
+  await doubles.gateway.waitFor(spoken);
+  await window.close();
+  arriving.open();
+  const isMade = () =>
+    main.evaluate(async () => {
+      const queue = await appBridge.audio.getQueue();
+      return queue.success && queue.tasks.map(({ status }) => status);
+    });
+  await expect.poll(isMade, { timeout: 20_000 }).toEqual(['completed']);
+
+  window = await openTool('口播视频生成', '/lip-sync-video');
+  await speak();
+  await window.waitFor('.speech-field p ::-p-text(大家好)');
+  expect(doubles.gateway.seen(spoken)).toHaveLength(1);
+  await window.click('.speech-field button:enabled ::-p-text(重新生成)');
+  await doubles.gateway.waitFor(spoken, 2);
 });
 
 test('a very large picture is cut into a hundred pieces, and its window goes on', async () => {

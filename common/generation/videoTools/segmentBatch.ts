@@ -1,5 +1,6 @@
-import { isPlainObject, textOf } from '../../json';
+import { isPlainObject, isSame, textOf } from '../../json';
 import { formatMinutesSeconds } from '../../text';
+import { SOURCE_SEGMENT_TOLERANCE_SECONDS } from '../studio/sourceSegments';
 
 // A source video longer than a tool takes is worked on in pieces, one task each, and joined at the end.
 
@@ -47,6 +48,15 @@ export function segmentBatchWish(request: {
   return { videoPath, imagePath, borders, settings };
 }
 
+/** Whether two long films are made of the same. The length that is asked for is that of a film in one piece. */
+export function isSameSegmentWish(one: SegmentBatchWish | undefined, other: SegmentBatchWish): boolean {
+  const withoutTime = (wish: SegmentBatchWish) => ({
+    ...wish,
+    settings: { ...wish.settings, time: undefined },
+  });
+  return one !== undefined && isSame(withoutTime(one), withoutTime(other));
+}
+
 /** Nothing for a task that stands alone. */
 export function readSegmentBatchInfo({
   args,
@@ -78,9 +88,9 @@ export function needsSegmentation(seconds: number, longestSegment: number): bool
   return seconds > longestSegment;
 }
 
-/** What is wrong with the length of a piece, in words for the user. */
+/** What is wrong with the length of a piece, in words for the user. A piece may end at a cut right behind its limit. */
 export function checkSegmentDuration(seconds: number, longest: number): string | undefined {
-  if (seconds > longest) return `片段时长不能超过 ${longest} 秒`;
+  if (seconds > longest + SOURCE_SEGMENT_TOLERANCE_SECONDS) return `片段时长不能超过 ${longest} 秒`;
   return seconds < MIN_SEGMENT_SEC ? `片段时长不能少于 ${MIN_SEGMENT_SEC} 秒` : undefined;
 }
 

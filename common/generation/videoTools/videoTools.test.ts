@@ -6,6 +6,7 @@ import {
   clampAiVideoEditTime,
   enabledSegmentsWithIndex,
   formatSegmentRange,
+  isSameSegmentWish,
   isSegmentBatchReadyToMerge,
   latestSegmentTasks,
   segmentTotalOf,
@@ -26,7 +27,8 @@ test.each([
   [validateAiVideoEditRequest({ ...edit, noise: 2.5 }), '噪声必须为 0–2'],
   [checkSegmentDuration(60.1, 60), '片段时长不能超过 60 秒'],
   [checkSegmentDuration(0.5, 60), '片段时长不能少于 1 秒'],
-  [checkSegmentDuration(60, 60), undefined],
+  // As long as the plan makes them: two parts of 119.9 seconds that meet at a cut at 60.02.
+  [checkSegmentDuration(60.02, 60), undefined],
 ])('a request is answered with %s', (message, expected) => {
   expect(message).toBe(expected);
 });
@@ -42,6 +44,12 @@ test('what the tools order', () => {
     projectId: 'p',
   });
   expect([0.2, 37.4, 300].map(clampAiVideoEditTime)).toEqual([1, 37, 120]);
+});
+
+test('a long film stays the same when another length was typed for a short one', () => {
+  const wish = { videoPath: 'v', imagePath: 'i', borders: [0, 100, 200], settings: { time: 5, noise: 1 } };
+  expect(isSameSegmentWish(wish, { ...wish, settings: { time: 90, noise: 1 } })).toBe(true);
+  expect(isSameSegmentWish(wish, { ...wish, settings: { noise: 2 } })).toBe(false);
 });
 
 test('a piece that is made again takes the place of its earlier task', () => {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EventPayload } from '../../../bridge';
+import { NO_SPEECH_MODEL } from '../../../common/breakdown';
 import { makeBrief } from '../../../common/breakdown/fixtures';
 import { dialogs, ipc } from '../../../platform/desktop';
 import { ask, makeWindow } from '../../../tests/askAsWindow';
@@ -11,6 +12,7 @@ import {
   type Answer,
   type ChatRequest,
   type Doubles,
+  gate,
   messageText,
   startDoubles,
 } from '../../../tests/doubles';
@@ -40,6 +42,12 @@ const isBatch = (prompt: string) => prompt.includes('批帧（');
 const isReport = (prompt: string) => prompt.includes('合成最终拉片报告');
 const isBrief = (prompt: string) => prompt.includes('输出 vudezi-brief.json');
 
+const services = {
+  toUrl: (path: string) => `http://localhost:2/?path=${encodeURIComponent(path)}`,
+  allowFiles: (paths: string[]) => void allowed.push(...paths),
+  openVudeziToolWindow: async () => {},
+};
+
 beforeAll(async () => {
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
   doubles = await startDoubles();
@@ -54,11 +62,7 @@ beforeAll(async () => {
   await runFfmpeg([...blue(10), lying]);
   writeFileSync(films.upright, turned(readFileSync(lying)));
 
-  registerVudeziHandlers({
-    toUrl: (path) => `http://localhost:2/?path=${encodeURIComponent(path)}`,
-    allowFiles: (paths) => void allowed.push(...paths),
-    openVudeziToolWindow: async () => {},
-  });
+  registerVudeziHandlers(services);
   registerMediaTaskHandlers();
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
 
@@ -123,10 +127,7 @@ test('every frame is named with its time; a batch that fails leaves a hole, and 
   expect(report).toMatchObject({ success: true, reportMarkdown: REPORT, videoPath: films.long });
   expect(report.success && report.hookFrameUrls).toHaveLength(20);
   expect(allowed).toContain(films.long);
-  expect(await ask('vudezi:saveToTask', { sessionId })).toMatchObject({
-    success: false,
-    error: expect.stringContaining('缺少有效 brief'),
-  });
+  expect(await ask('vudezi:saveToTask', { sessionId })).toMatchObject({ success: true, taskId: sessionId });
 });
 
 test('an answer that breaks off is asked for again: a hole in the report is dearer', async () => {
@@ -194,6 +195,35 @@ test('a run that fails late is repeated behind the last answer, and begins anew 
   expect(asked.filter(isBatch)).toHaveLength(2 * batches);
 });
 
+test('a run whose window was closed is followed by the next one that asks for the same', async () => {
+  const seen = gate();
+  const said = { choices: [{ delta: { content: '一片蓝色' }, finish_reason: 'stop' }] };
+  fault = (prompt) =>
+    isBatch(prompt)
+      ? {
+          delay: seen.opened,
+          headers: { 'content-type': 'text/event-stream' },
+          body: `data: ${JSON.stringify(said)}\n\n`,
+        }
+      : undefined;
+  const wish = { videoPath: films.upright, goals: ['diagnosis'], runMode: 'foreground', model: 'vision-1' };
+  const events: Progress[] = [];
+  const windows = [
+    { ...makeWindow(), isDestroyed: () => true },
+    makeWindow((_, event) => events.push(event as Progress)),
+  ];
+  const [first, second] = [
+    await ipc.invoke(windows[0]!, 'vudezi:start', wish),
+    await ipc.invoke(windows[1]!, 'vudezi:start', wish),
+  ];
+  expect(second).toEqual(first);
+  seen.open();
+  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }), {
+    timeout: 30_000,
+  });
+  expect(asked.filter(isReport)).toHaveLength(1);
+});
+
 const endOf = (id: string) =>
   vi.waitFor(() => {
     const task = taskQueueService.getTaskById(id);
@@ -215,6 +245,28 @@ test('a background run that fails late is retried behind the last answer', async
   if (!retried.success) throw new Error(retried.error);
   expect(await endOf(retried.taskId)).toMatchObject({ status: 'completed', result: { hasBrief: true } });
   expect(asked.filter(isBatch)).toHaveLength(5);
+});
+
+test('started again from its window, a failed run goes on behind the last answer, there or in the background', async () => {
+  const wish = { videoPath: films.upright, goals: ['mimic' as const], model: 'vision-1' };
+  const inBackground = async () => {
+    const started = await ask('vudezi:start', { ...wish, runMode: 'background' });
+    if (!started.success || started.mode !== 'background') throw new Error('Not in the background');
+    return (await endOf(started.taskId)).status;
+  };
+  fault = (prompt) => (isReport(prompt) ? REFUSED : undefined);
+  await run(wish.videoPath, wish.goals);
+  // As after a restart.
+  registerVudeziHandlers(services);
+  const batches = asked.filter(isBatch).length;
+  expect([await inBackground(), await inBackground()]).toEqual(['failed', 'failed']);
+  fault = () => undefined;
+  expect((await run(wish.videoPath, wish.goals)).last).toMatchObject({ reportMarkdown: REPORT });
+  expect(asked.filter(isBatch)).toHaveLength(batches);
+
+  // There is a report: whoever asks now wants another one.
+  expect(await inBackground()).toBe('completed');
+  expect(asked.filter(isBatch)).toHaveLength(2 * batches);
 });
 
 test('after a sign-in the gateway of the account is asked for its own models', async () => {
@@ -256,6 +308,7 @@ test('what is said reaches the report line by line, with its times', async () =>
 test('a film that speaks is refused at once while there is no speech model, and heard when there is', async () => {
   expect(await ask('vudezi:start', { videoPath: films.speaking })).toMatchObject({
     success: false,
+    code: NO_SPEECH_MODEL,
     error: expect.stringContaining('本地语音识别'),
   });
   const modelPath = join(doubles.home, 'speech');

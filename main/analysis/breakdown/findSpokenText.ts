@@ -25,11 +25,10 @@ export async function probeMediaTracks(video: string, signal?: AbortSignal): Pro
   };
 }
 
-/** Throws where to get the speech model, if this film needs one that is not there. */
-export async function requireSpeechModel({ hasAudio, hasSubtitle }: MediaTracks): Promise<void> {
-  if (!hasAudio || hasSubtitle) return;
-  const model = await checkSpeechModel(await resolveSpeechFolder());
-  if (!model.ready) throw new Error(translateMain('vudezi.noSpeechModel'));
+/** Whether this film needs a speech model that is not there. */
+export async function lacksSpeechModel({ hasAudio, hasSubtitle }: MediaTracks): Promise<boolean> {
+  if (!hasAudio || hasSubtitle) return false;
+  return !(await checkSpeechModel(await resolveSpeechFolder())).ready;
 }
 
 /**

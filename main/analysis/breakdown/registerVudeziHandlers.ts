@@ -1,5 +1,6 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
 import {
+  NO_SPEECH_MODEL,
   parseVudeziGoals,
   VUDEZI_MAX_DURATION_SEC,
   type VudeziImportableTask,
@@ -13,8 +14,8 @@ import { writeFileAtomic } from '../../../platform/files';
 import { withGateway } from '../../generation';
 import { FfmpegService } from '../../media';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender, translateMain } from '../../requests';
-import { taskQueueService } from '../../tasks';
-import { probeMediaTracks, requireSpeechModel } from './findSpokenText';
+import { enqueueForNode, taskQueueService } from '../../tasks';
+import { lacksSpeechModel, probeMediaTracks } from './findSpokenText';
 import { exportVudeziReportToDocx } from './report/exportVudeziReportToDocx';
 import { vudeziReportFileName } from './report/reportTitles';
 import { findVudeziModels } from './runVudezi';
@@ -82,8 +83,6 @@ export function registerVudeziHandlers({ toUrl, allowFiles, openVudeziToolWindow
       const saved = taskQueueService.getTaskById(id);
       // The user may have deleted it meanwhile.
       if (!saved && !sessions.record(id)) return refuse('vudezi.notReady');
-      const { result } = taskQueueService.getTaskById(id) ?? {};
-      if (!(await readBriefFromFile(vudeziBriefPathOf(result)))) return refuse('vudezi.briefMissing');
       return { success: true, taskId: id, ...(saved && { alreadySaved: true }) };
     }),
   );
@@ -115,7 +114,9 @@ async function startVudezi(
   if (source === 'wizard' && duration > WIZARD_VUDEZI_MAX_DURATION_SEC) {
     return refuse('vudezi.tooLongForWizard');
   }
-  await requireSpeechModel(await probeMediaTracks(videoPath));
+  if (await lacksSpeechModel(await probeMediaTracks(videoPath))) {
+    return refuse('vudezi.noSpeechModel', NO_SPEECH_MODEL);
+  }
   // By its name, since the list of models may be out of reach when a task goes on.
   const { vision: model } = await findVudeziModels(ask.model);
   const modelOf = await withGateway(async ({ accountId = '' }) => accountId);
@@ -125,7 +126,12 @@ async function startVudezi(
     return { success: true, mode: 'foreground', sessionId };
   }
   const wish = { ...args, source: 'tool', label: VUDEZI_TASK_LABEL };
-  return { success: true, mode: 'background', taskId: taskQueueService.enqueue('video-vudezi', wish) };
+  const answers = await sessions.unfinished.answersTo(args);
+  const order = await enqueueForNode('video-vudezi', {}, () => wish, { paid: answers && { answers } });
+  if (!order.success) return order;
+  // The task has them now.
+  await sessions.unfinished.keep(args, undefined);
+  return { ...order, mode: 'background' };
 }
 
 /** Where the window has not chosen, long films go on without it. */

@@ -10,7 +10,7 @@ import { getDirectorySize } from '../../../platform/files';
 import { FfmpegService } from '../../media';
 import { translateMain } from '../../requests';
 import { probeSceneDensity } from '../scenes/detectScenes';
-import { findSpokenText, probeMediaTracks, requireSpeechModel } from './findSpokenText';
+import { findSpokenText, lacksSpeechModel, probeMediaTracks } from './findSpokenText';
 import { chooseVudeziFrameLevel, type FrameLevel, getFrameInterval } from './frames/chooseVudeziFrameLevel';
 import { drawFrames, drawHookFrames, planFrames, type VudeziFrame } from './frames/drawFrames';
 
@@ -44,7 +44,7 @@ export async function studyFilm(videoPath: string, options: StudyOptions): Promi
   const { duration } = videoInfo;
   if (duration > VUDEZI_MAX_DURATION_SEC) throw new Error(translateMain('vudezi.tooLong'));
   const tracks = await probeMediaTracks(videoPath, options.signal);
-  await requireSpeechModel(tracks);
+  if (await lacksSpeechModel(tracks)) throw new Error(translateMain('vudezi.noSpeechModel'));
 
   // One after the other they would leave most of the computer idle. What fails ends the other.
   const stop = new AbortController();

@@ -2,12 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { IPC_CHANNELS } from '../../../bridge';
 import type { VudeziGoal, VudeziReport } from '../../../common/breakdown';
 import { generationKindOf } from '../../../common/generation';
+import { isSame } from '../../../common/json';
 import { explainTaskError } from '../../../common/tasks';
 import type { Requester } from '../../../platform/desktop';
 import { explainFailure, translateMain } from '../../requests';
-import { taskQueueService } from '../../tasks';
-import type { VudeziAnswers } from './askModels';
+import { lastToolOrderOf, paidOrderOf, taskQueueService } from '../../tasks';
 import { runVudezi, type VudeziRunResult } from './runVudezi';
+import { UnfinishedRuns } from './unfinishedRuns';
 import { toReport, toTaskResult } from './vudeziTaskResult';
 
 /** What a breakdown is asked for, as the task list keeps it. */
@@ -24,30 +25,40 @@ export const VUDEZI_TASK_LABEL = generationKindOf('video-vudezi')!.label;
 interface Session {
   controller: AbortController;
   args: VudeziRunArgs;
+  /** Hears how it goes. */
+  window: Requester;
+  isRunning: boolean;
   /** Once it is finished. */
   result?: VudeziRunResult;
 }
 
 /**
  * The runs that belong to the windows that asked for them. They tell these how they go; a closed window cancels
- * nothing. A finished run is kept as a task, so that what was paid for can be found again.
+ * nothing, and the next one that asks for the same takes its place. A finished run is kept as a task, so that what was
+ * paid for can be found again.
  */
 export class VudeziSessions {
   private readonly sessions = new Map<string, Session>();
-  /** What the models have answered to runs that came to nothing, by what was asked: the next one goes on from there. */
-  private readonly answers = new Map<string, VudeziAnswers>();
+  readonly unfinished = new UnfinishedRuns();
 
   constructor(private readonly toUrl: (path: string) => string) {}
 
   /** Answers the id at once. */
-  start(args: VudeziRunArgs, requester: Requester): string {
+  start(args: VudeziRunArgs, window: Requester): string {
+    for (const [id, left] of this.sessions) {
+      if (!left.isRunning || !left.window.isDestroyed() || !isSame(left.args, args)) continue;
+      left.window = window;
+      return id;
+    }
     const sessionId = randomUUID();
-    const session: Session = { controller: new AbortController(), args };
+    const session: Session = { controller: new AbortController(), args, window, isRunning: true };
     this.sessions.set(sessionId, session);
     const tell = (event: object) => {
-      if (!requester.isDestroyed()) requester.send(IPC_CHANNELS.vudezi.onProgress, { sessionId, ...event });
+      const { window } = session;
+      if (!window.isDestroyed()) window.send(IPC_CHANNELS.vudezi.onProgress, { sessionId, ...event });
     };
     void this.run(sessionId, session, tell).catch((error) => {
+      session.isRunning = false;
       const { signal } = session.controller;
       if (!signal.aborted) console.error('[vudezi] A breakdown failed:', error);
       const reason = signal.aborted
@@ -60,17 +71,19 @@ export class VudeziSessions {
 
   private async run(id: string, session: Session, tell: (event: object) => void): Promise<void> {
     const { args, controller } = session;
-    const wish = JSON.stringify([args.videoPath, args.goals, args.model, args.modelOf]);
     session.result = await runVudezi({
       ...args,
       id,
       signal: controller.signal,
       onProgress: tell,
-      answers: this.answers.get(wish),
-      remember: (answers) => this.answers.set(wish, answers),
+      answers:
+        (await this.unfinished.answersTo(args)) ??
+        paidOrderOf(lastToolOrderOf('video-vudezi', args), args)?.answers,
+      remember: (answers) => void this.unfinished.keep(args, answers),
     });
     // Whoever has a report and asks again wants another one.
-    this.answers.delete(wish);
+    await this.unfinished.keep(args, undefined);
+    session.isRunning = false;
     try {
       this.record(id);
     } catch (error) {

@@ -6,7 +6,7 @@ import type {
   DouyinItem,
 } from '../../../common/collectors';
 import { writeFileAtomic } from '../../../platform/files';
-import { recordLiveStream } from '../../media';
+import { FfmpegService, recordingsClosed, recordLiveStream } from '../../media';
 import { explainFailure, translateMain } from '../../requests';
 import { type CollectorPage, checkBrowser, type PageScriptResult, withPage } from '../browser';
 import { failureText } from '../failureText';
@@ -336,12 +336,21 @@ async function runLiveJob(webRid: string, wishedTitle: string | undefined, run: 
       beats += 1;
       run.tell({ phase: 'recording', current: beats, total: beats, label: title });
     };
-    await recordLiveStream({ flvUrl, outputPath, signal, onHeartbeat });
+    await recordLiveStream({ flvUrl, outputPath, signal, onHeartbeat }).catch(async (error) => {
+      await recordingsClosed();
+      if (!(await isPlayable(outputPath))) throw error;
+      // Stopping is how a recording ends. Of any other end the user hears beside the film.
+      if (!signal.aborted) result.failed.push({ awemeId: webRid, error: explainFailure(error) });
+    });
     result.downloaded.push({ awemeId: webRid, title, paths: [place.nameOf(outputPath)] });
   } catch (error) {
     result.failed.push({ awemeId: webRid, error: explainFailure(error) });
+    run.wasCut = signal.aborted;
   }
-  run.wasCut = signal.aborted;
+}
+
+async function isPlayable(film: string): Promise<boolean> {
+  return (await new FfmpegService().getDuration(film).catch(() => 0)) > 0;
 }
 
 /** The address comes from a page, and what it leads to would land in the user's folder. */

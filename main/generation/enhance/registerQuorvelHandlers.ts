@@ -1,6 +1,7 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS } from '../../../bridge';
 import { QUORVEL_STUDIO_MODES } from '../../../common/generation';
 import type { Requester } from '../../../platform/desktop';
+import { afterAwake } from '../../remote';
 import { explainFailure, registerIpcHandlerWithSender } from '../../requests';
 import { enhanceQuorvelPrompt } from './enhanceQuorvelPrompt';
 
@@ -33,12 +34,14 @@ export function createEnhanceRunner(
       running.get(key)?.abort();
       const handle = new AbortController();
       running.set(key, handle);
-      const late = AbortSignal.timeout(timeoutMs);
+      const late = new AbortController();
+      const endLimit = afterAwake(timeoutMs, () => late.abort());
       try {
-        return { ok: true, prompt: await enhance(request, AbortSignal.any([handle.signal, late])) };
+        return { ok: true, prompt: await enhance(request, AbortSignal.any([handle.signal, late.signal])) };
       } catch (error) {
-        return failureOf(error, handle.signal, late);
+        return failureOf(error, handle.signal, late.signal);
       } finally {
+        endLimit();
         if (running.get(key) === handle) running.delete(key);
       }
     },

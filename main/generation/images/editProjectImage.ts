@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { open, readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { isPlainObject, textOf } from '../../../common/json';
-import { renameWhenFree } from '../../../platform/files';
+import { fingerprintOf, renameWhenFree } from '../../../platform/files';
 import { getProjectDir, resolveInWorkspace } from '../../projects';
 import {
   emptyAnswer,
@@ -24,6 +24,9 @@ const IMAGE_TYPES: Readonly<Record<string, string>> = {
   '.jpeg': 'image/jpeg',
   '.webp': 'image/webp',
 };
+
+/** What was paid for and did not come home, by what was asked for: whoever asks again gets it from there, once. */
+const notFetched = new Map<string, Record<string, unknown>>();
 
 export interface ImageEdit {
   projectId: string;
@@ -53,10 +56,21 @@ export async function editProjectImage(
   const name = randomUUID().slice(0, 8);
   const imageAt = (ending: string) =>
     resolveInWorkspace(getProjectDir(projectId), 'assets', 'images', `${name}.${ending}`);
+  const wish = JSON.stringify([projectId, await fingerprintOf(file), fields]);
+  const paid = notFetched.get(wish);
+  notFetched.delete(wish);
   let revisedPrompt: string | undefined;
   await orderFile(
-    // The program ends after it.
-    { signal, order: (send) => taskQueueService.letFinish(send()) },
+    {
+      signal,
+      async order(send, isGood = () => true) {
+        if (paid && isGood(paid)) return paid;
+        // The program ends after it.
+        const made = await taskQueueService.letFinish(send());
+        notFetched.set(wish, made);
+        return made;
+      },
+    },
     {
       kind: 'Image',
       file: imageAt('png'),
@@ -68,6 +82,7 @@ export async function editProjectImage(
       },
     },
   );
+  notFetched.delete(wish);
   if (!(await isJpeg(imageAt('png')))) return { imagePath: imageAt('png'), revisedPrompt };
   await renameWhenFree(imageAt('png'), imageAt('jpg'));
   return { imagePath: imageAt('jpg'), revisedPrompt };

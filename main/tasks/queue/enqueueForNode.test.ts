@@ -47,6 +47,17 @@ test('a picture under way holds up the next one for its node, and none of anothe
   expect(answers[2]).toMatch('已有进行中');
 });
 
+test('a tool window that asks for what is being made gets that task', async () => {
+  let uploads = 0;
+  const ask = (prompt: string) =>
+    enqueueForNode('generate-image', { projectId: 'tool', newEachTime: ['imageUrl'] }, () => {
+      return { projectId: 'tool', source: 'tool', prompt, imageUrl: `upload-${uploads++}` };
+    });
+  const [first, second, other] = await Promise.all(['Rain', 'Rain', 'Sun'].map(ask));
+  expect(second).toEqual(first);
+  expect(other).not.toEqual(first);
+});
+
 test('what is paid for is found after another episode has ordered', async () => {
   for (const episodeId of ['ep-001', 'ep-002']) await ended(await order(episodeId), 'failed');
   expect(submit).toHaveBeenCalledTimes(2);

@@ -1,11 +1,12 @@
 import { generationKindOf } from '../../../common/generation';
-import { isSame } from '../../../common/json';
+import { isSame, textOf } from '../../../common/json';
 import { episodeOf, nodeKey, type Place, type PlaceFields, placeFields } from '../../../common/project';
 import {
   type BackgroundTask,
   canResumePoll,
   isPollTimeoutError,
   isTaskOfNode,
+  isTerminalStatus,
   type TaskStatus,
   type TaskType,
   UNFINISHED,
@@ -29,8 +30,9 @@ interface OrderingNode {
 /**
  * Enqueues a task unless its node has an unfinished one of the same type. `makeArgs` may take its time: another
  * request for the node waits until this one is stored, and is then refused. What the node's last task has paid for and
- * not brought home is fetched when the same is asked for again. The task keeps the episode for which it was ordered,
- * whichever is open at its end; throws for one that the series does not have.
+ * not brought home is fetched when the same is asked for again; a tool window that asks for what is being made gets that
+ * task. The task keeps the episode for which it was ordered, whichever is open at its end; throws for one that the series
+ * does not have.
  */
 export async function enqueueForNode(
   type: TaskType,
@@ -55,8 +57,11 @@ export async function enqueueForNode(
   // The pieces of one long film are made side by side.
   if (!place || !nodeId || batchId) {
     const args = await argsForPlace();
-    const isTool = args.source === 'tool' && !nodeId && !batchId;
-    return enqueue(args, options.paid ?? (isTool ? paidToolOrderOf(type, args, newEachTime) : undefined));
+    if (args.source !== 'tool' || nodeId || batchId) return enqueue(args);
+    const last = lastToolOrderOf(type, args, newEachTime);
+    // Pressed twice, or once more in a window that was closed meanwhile.
+    if (last && !isTerminalStatus(last.status)) return { success: true, taskId: last.id };
+    return enqueue(args, options.paid ?? paidOrderOf(last, args, newEachTime));
   }
   const ofNode = { ...placeFields(place), nodeId };
   return whileNodeIsFree(type, place, nodeId, async () => {
@@ -149,14 +154,13 @@ export function paidOrderOf(
 }
 
 /** A tool window orders for no node: its last order of the same wish counts, whatever it has ordered since. */
-function paidToolOrderOf(
+export function lastToolOrderOf(
   type: TaskType,
   args: TaskArgs,
   ignored?: readonly string[],
-): EnqueueOptions['paid'] {
-  const orders = taskQueueService.getQueue({ type, projectId: String(args.projectId) });
-  const last = orders.findLast((task) => !task.args.nodeId && isSameWish(task.args, args, ignored));
-  return paidOrderOf(last, args, ignored);
+): BackgroundTask | undefined {
+  const orders = taskQueueService.getQueue({ type, projectId: textOf(args.projectId) });
+  return orders.findLast((task) => !task.args.nodeId && isSameWish(task.args, args, ignored));
 }
 
 function isSameWish(one: TaskArgs, other: TaskArgs, ignored: readonly string[] = []): boolean {

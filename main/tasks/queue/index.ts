@@ -1,4 +1,10 @@
-export { type EnqueueAnswer, enqueueForNode, paidOrderOf, resumeForNode } from './enqueueForNode';
+export {
+  type EnqueueAnswer,
+  enqueueForNode,
+  lastToolOrderOf,
+  paidOrderOf,
+  resumeForNode,
+} from './enqueueForNode';
 export { isLostAnswer, isPassingStatus, LostAnswer, ServiceLocked } from './isLostAnswer';
 export type { TaskQueueUpdate } from './QueueUpdates';
 export {

@@ -1,4 +1,5 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
+import { isToolProject } from '../../../common/generation';
 import {
   type BackgroundTask,
   isMediaQueueTaskType,
@@ -66,8 +67,7 @@ async function retryOnce(taskId: string): Promise<AnswerOf<'mediaTask:retry'>> {
   return enqueueForNode(task.type, args, () => args, { paid });
 }
 
-/** What tool windows make belongs to no project: they keep it under names of their own. */
-async function isProjectGone({ projectId, source }: BackgroundTask['args']): Promise<boolean> {
-  if (source === 'tool' || typeof projectId !== 'string' || !projectId) return false;
+async function isProjectGone({ projectId }: BackgroundTask['args']): Promise<boolean> {
+  if (typeof projectId !== 'string' || !projectId || isToolProject(projectId)) return false;
   return (await readProjectIfNotDeleted(projectId)) === null;
 }

@@ -1,6 +1,10 @@
+const STEP_MS = 5000;
+/** A step that took so much longer was a computer asleep, or too busy to hear anybody. */
+const LATE_MS = 1000;
+
 /**
  * Measures how long a run has waited for a model, a tool or a sub-agent without a sign of life.
- * Stands still during `pause`: the user may take hours over a question that a hook asks.
+ * Stands still during `pause`: the user may take hours over a question that a hook asks. Time asleep does not count.
  */
 export class IdleClock {
   readonly #limitMs: number;
@@ -40,10 +44,15 @@ export class IdleClock {
   }
 
   #wait(ms: number): void {
+    const step = Math.min(ms, STEP_MS);
+    const start = performance.now();
     this.#timer = setTimeout(() => {
-      const left = this.#lastSign + this.#limitMs - performance.now();
+      const now = performance.now();
+      // What came meanwhile still lies there unread: the whole step is waited again.
+      if (now - start > step + LATE_MS) this.#lastSign = Math.min(now, this.#lastSign + now - start);
+      const left = this.#lastSign + this.#limitMs - now;
       if (left > 0) this.#wait(left);
       else this.#onIdle(this.#limitMs);
-    }, ms);
+    }, step);
   }
 }

@@ -156,7 +156,11 @@ test('subtitles are made once at a time, and those corrected by hand stay unless
   expect(asked('asr:transcribe')).toMatchObject([{ outputSrtPath }]);
   await act(async () => finish());
   expect(extract().disabled).toBe(false);
-  expect(shown.container.querySelector('[role="alert"]')?.textContent).toContain('No speech');
+  const failure = () => shown.container.querySelector('[role="alert"]')?.textContent ?? '';
+  expect(failure()).toContain('No speech');
+  await shown.close();
+  await open('/project/another/assets');
+  expect(failure()).toBe('');
 });
 
 test('the address of a file opens it over the library, one of a missing file says so there', async () => {

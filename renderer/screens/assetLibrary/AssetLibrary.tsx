@@ -78,10 +78,10 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
   const [viewed, setViewed] = useViewedAsset(projectId, setFailure);
   const { isOver, ...dropZone } = useDrop((files) => void uploads.upload(files));
 
-  const reason = failure ?? subtitles.failure ?? listing.failure;
+  const reason = failure ?? subtitles.failures[projectId] ?? listing.failure;
   function dismissFailure() {
     setFailure(undefined);
-    subtitles.forgetFailure();
+    subtitles.forgetFailure(projectId);
     listing.forgetFailure();
   }
   /** What comes from elsewhere belongs to the whole series: in an episode it would seem to be lost. */

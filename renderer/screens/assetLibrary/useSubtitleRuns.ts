@@ -10,26 +10,27 @@ interface SubtitleRuns {
   running: readonly string[];
   /** How many files came of it. */
   made: number;
-  /** Why the last one that failed did. */
-  failure: string | undefined;
+  /** Why the last one that failed did, by project. */
+  failures: Readonly<Record<string, string>>;
   extract(
     projectId: string,
     asset: ProjectAsset,
     mayReplace: (names: readonly string[]) => Promise<boolean>,
   ): Promise<void>;
-  forgetFailure(): void;
+  forgetFailure(projectId: string): void;
 }
 
 /** Turns the speech of a sound or film into a subtitle file beside the project's documents. */
 export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
   running: [],
   made: 0,
-  failure: undefined,
+  failures: {},
   async extract(projectId, asset, mayReplace) {
     const { path } = asset;
     if (get().running.includes(path)) return;
     const others = get().running;
-    set(({ running }) => ({ running: [...running, path], failure: undefined }));
+    get().forgetFailure(projectId);
+    set(({ running }) => ({ running: [...running, path] }));
     const place = subtitlePlace(projectId, asset);
     const isMadeByOther = others.some(
       (other) => subtitlePlace(projectId, { path: other }).path === place.path,
@@ -47,12 +48,13 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
       if (!answer.success) throw new Error((await isModelMissing()) ? t('subtitles.noModel') : answer.error);
       set(({ made }) => ({ made: made + 1 }));
     } catch (error) {
-      set({ failure: messageOf(error, t('assets.subtitleExtractFailed')) });
+      const reason = messageOf(error, t('assets.subtitleExtractFailed'));
+      set(({ failures }) => ({ failures: { ...failures, [projectId]: reason } }));
     } finally {
       set(({ running }) => ({ running: running.filter((other) => other !== path) }));
     }
   },
-  forgetFailure: () => set({ failure: undefined }),
+  forgetFailure: (projectId) => set(({ failures: { [projectId]: _, ...failures } }) => ({ failures })),
 }));
 
 /** What the engine says then, the path of a file, helps nobody. */

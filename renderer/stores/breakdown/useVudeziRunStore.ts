@@ -1,6 +1,11 @@
 import { create } from 'zustand';
 import type { EventPayload } from '../../../bridge';
-import type { VudeziImportableTask, VudeziStage, VudeziStartRequest } from '../../../common/breakdown';
+import {
+  NO_SPEECH_MODEL,
+  type VudeziImportableTask,
+  type VudeziStage,
+  type VudeziStartRequest,
+} from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { fieldsOf, useVideoVudeziToolStore } from './useVideoVudeziToolStore';
@@ -27,6 +32,8 @@ interface VudeziRunFacts {
   /** What failed on the way; the run goes on. */
   failures: readonly string[];
   error: string;
+  /** A film that speaks was refused for want of a speech model. */
+  needsSpeechModel: boolean;
   reportMarkdown: string;
   hookFrameUrls: readonly string[];
   limitations: string;
@@ -46,6 +53,8 @@ interface VudeziRun extends VudeziRunFacts {
   listImportable(): Promise<VudeziImportableTask[]>;
   /** Answers the id of the task. */
   saveToTask(): Promise<string>;
+  /** What keeps a run from starting, or from ending by a press. */
+  fail(error: string): void;
   openMemoryMediaTasks(): Promise<void>;
 }
 
@@ -63,6 +72,7 @@ const NO_RUN: VudeziRunFacts = {
   streamText: '',
   failures: [],
   error: '',
+  needsSpeechModel: false,
   reportMarkdown: '',
   hookFrameUrls: [],
   limitations: '',
@@ -140,7 +150,9 @@ export const useVudeziRunStore = create<VudeziRun>()((set, get) => {
       let hear = (event: ProgressEvent) => void early.push(event);
       stopListening = appBridge.vudezi.onProgress((event) => hear(event));
       try {
-        const { success: _, ...run } = fieldsOf(await appBridge.vudezi.start(request), 'vudezi.startFailed');
+        const answer = await appBridge.vudezi.start(request);
+        if (own === turn && !answer.success) set({ needsSpeechModel: answer.code === NO_SPEECH_MODEL });
+        const { success: _, ...run } = fieldsOf(answer, 'vudezi.startFailed');
         if (own !== turn) {
           // Cancelled before it had an id.
           await appBridge.vudezi.cancel(run);
@@ -211,6 +223,8 @@ export const useVudeziRunStore = create<VudeziRun>()((set, get) => {
       if (get().sessionId === sessionId) set({ savedImportTaskId: taskId, taskId });
       return taskId;
     },
+
+    fail: (error) => set({ status: 'error', error, needsSpeechModel: false }),
 
     async openMemoryMediaTasks() {
       await appBridge.app.openMemoryMediaTasks();

@@ -1,5 +1,5 @@
 import { Film } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
@@ -18,6 +18,12 @@ export function BreakdownTool({ query }: { query: URLSearchParams }) {
   const isRunning = useVudeziRunStore(isVudeziRunning);
   const [openJob, setOpenJob] = useState<'keyframes' | 'breakdown'>('breakdown');
   const [error, setError] = useState('');
+  /** Another film was refused for the sake of the run that goes on. */
+  const [isRefused, setRefused] = useState(false);
+  useEffect(() => {
+    if (!isRunning) setRefused(false);
+  }, [isRunning]);
+  const problem = error || (isRefused && t('vudezi.locked'));
   const outside = useReportFromOutside(query.get('taskId'), () => setOpenJob('breakdown'), setError);
 
   const keyframes = useKeyframeJob({
@@ -34,12 +40,12 @@ export function BreakdownTool({ query }: { query: URLSearchParams }) {
   async function change(load: () => Promise<unknown>): Promise<void> {
     // A run would be paid for on, and nobody would see it.
     const isLocked = () => isVudeziRunning(useVudeziRunStore.getState());
-    if (isLocked()) return setError(t('vudezi.locked'));
     setError('');
+    if (isLocked()) return setRefused(true);
     try {
       if ((await load()) === false) return;
       // One may have been started while the other film was being read.
-      if (isLocked()) setError(t('vudezi.locked'));
+      if (isLocked()) setRefused(true);
       else useVudeziRunStore.getState().reset();
     } catch (reason) {
       setError(messageOf(reason, t('vudezi.unreadable')));
@@ -75,7 +81,7 @@ export function BreakdownTool({ query }: { query: URLSearchParams }) {
               locked={isRunning && t('vudezi.locked')}
             />
           )}
-          {error && <Notice tone="danger">{error}</Notice>}
+          {problem && <Notice tone="danger">{problem}</Notice>}
           {outside.isWaiting && (
             <Notice>
               <span>{t('vudezi.otherReport')}</span>

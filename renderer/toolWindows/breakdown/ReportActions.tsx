@@ -47,21 +47,21 @@ export function ReportActions() {
           {problem}
         </span>
       )}
-      {savedImportTaskId
-        ? hasBrief && (
-            <span className="breakdown-saved" role="status">
-              {t('vudezi.saveToTaskDone')}
-            </span>
-          )
-        : sessionId && (
-            <Button
-              tone="primary"
-              size="main"
-              onClick={() => void attempt(saveToTask, t('vudezi.saveToTaskFailed'))}
-            >
-              {t('vudezi.saveToTask')}
-            </Button>
-          )}
+      {savedImportTaskId ? (
+        <span className="breakdown-saved" role="status">
+          {t(hasBrief ? 'vudezi.saveToTaskDone' : 'vudezi.saveToTaskDoneWithoutBrief')}
+        </span>
+      ) : (
+        sessionId && (
+          <Button
+            tone="primary"
+            size="main"
+            onClick={() => void attempt(saveToTask, t('vudezi.saveToTaskFailed'))}
+          >
+            {t('vudezi.saveToTask')}
+          </Button>
+        )
+      )}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { Check, FileText } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
 import { VUDEZI_GOALS, WIZARD_VUDEZI_MAX_DURATION_SEC } from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
@@ -17,6 +18,7 @@ const EVERYTHING: VudeziWish = { goals: [...VUDEZI_GOALS], isBackground: false }
 /** The breakdown: what it is asked for, how it goes, and its report. */
 export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () => void }): JobParts {
   const { t } = useTranslation();
+  const navigate = useNavigate();
   const { videoPath, videoInfo } = useVideoVudeziToolStore();
   const run = useVudeziRunStore();
   const [wish, setWish] = useState(EVERYTHING);
@@ -30,7 +32,7 @@ export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () =
 
   function start(): void {
     if (wish.goals.length === 0) {
-      useVudeziRunStore.setState({ status: 'error', error: t('vudezi.noGoal') });
+      run.fail(t('vudezi.noGoal'));
       return;
     }
     const goals = VUDEZI_GOALS.filter((goal) => wish.goals.includes(goal));
@@ -39,12 +41,19 @@ export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () =
   }
 
   function cancel(): void {
-    run.cancel().catch((reason) => {
-      const error = messageOf(reason, t('vudezi.cancelFailed'));
-      useVudeziRunStore.setState({ status: 'error', error });
-    });
+    run.cancel().catch((reason) => run.fail(messageOf(reason, t('vudezi.cancelFailed'))));
   }
 
+  const problem = run.error && (
+    <>
+      <Notice tone="danger">{run.error}</Notice>
+      {run.needsSpeechModel && (
+        <Button onClick={() => navigate('/settings', { state: { section: 'localAsr' } })}>
+          {t('tools.window.openSettings')}
+        </Button>
+      )}
+    </>
+  );
   let state: ReactNode;
   let body: ReactNode;
   if (isRunning) {
@@ -71,11 +80,11 @@ export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () =
   } else if (!videoPath) {
     state = t('vudezi.noVideo');
   } else if (!isOpen) {
-    body = run.error && <Notice tone="danger">{run.error}</Notice>;
+    body = problem;
   } else {
     body = (
       <>
-        {run.error && <Notice tone="danger">{run.error}</Notice>}
+        {problem}
         <VudeziFields
           wish={wish}
           onWish={(changes) => setWish({ ...wish, ...changes })}

@@ -20,7 +20,7 @@ export function SpeechField({ speaker, disabled }: SpeechFieldProps) {
   const preview = useSoundPreview();
   const { speech, isSpeaking } = speaker;
   const isOff = disabled || isSpeaking || words.trim() === '' || !voice;
-  const speak = () => voice && void speaker.speak(words, voice);
+  const speak = (isAnew: boolean) => voice && void speaker.speak(words, voice, isAnew);
 
   if (speech) {
     return (
@@ -33,7 +33,7 @@ export function SpeechField({ speaker, disabled }: SpeechFieldProps) {
           {text('voice', { voice: voices.find(({ id }) => id === voice)?.name ?? voice ?? '' })}
         </small>
         <footer>
-          <Button disabled={isOff} onClick={speak}>
+          <Button disabled={isOff} onClick={() => speak(true)}>
             {text(isSpeaking ? 'speaking' : 'speakAgain')}
           </Button>
           <Button disabled={disabled || isSpeaking} onClick={speaker.forget}>
@@ -61,7 +61,7 @@ export function SpeechField({ speaker, disabled }: SpeechFieldProps) {
         preview={preview}
         disabled={disabled}
       />
-      <Button disabled={isOff} onClick={speak}>
+      <Button disabled={isOff} onClick={() => speak(false)}>
         {text(isSpeaking ? 'speaking' : 'speak')}
       </Button>
     </div>

@@ -31,21 +31,27 @@ export function useSpeech(projectId: string) {
     speaking.current = false;
     setWait(undefined);
     const { text } = wait;
-    if (task.status === 'completed' && task.assetUrl) {
-      const name = `${text.slice(0, NAME_LENGTH)}.wav`;
-      setSpeech({ url: task.assetUrl, name, text, seconds: task.duration ?? 0 });
-    } else setError(explainTaskError(task.error || t('tools.lipSync.speechFailed'), t));
+    if (task.status === 'completed' && task.assetUrl) setSpeech(speechOf(task, text));
+    else setError(explainTaskError(task.error || t('tools.lipSync.speechFailed'), t));
   }, [task, wait]);
 
   return {
     speech,
     error,
     isSpeaking: wait !== undefined,
-    async speak(text: string, voice: string): Promise<void> {
+    /** What was made of the same text in the same voice is there at once, unless it is wanted anew. */
+    async speak(text: string, voice: string, isAnew: boolean): Promise<void> {
       if (text.trim() === '' || speaking.current) return;
       speaking.current = true;
       setError('');
       setWait({ text });
+      const made = isAnew ? undefined : await findMade(projectId, text.trim(), voice);
+      if (made) {
+        speaking.current = false;
+        setWait(undefined);
+        setSpeech(speechOf(made, text));
+        return;
+      }
       const failed = t('tools.lipSync.speechFailed');
       const answer = await appBridge.audio
         .generate({ prompt: text.trim(), voice, speed: 1, responseFormat: 'wav', projectId })
@@ -63,4 +69,18 @@ export function useSpeech(projectId: string) {
       setError('');
     },
   };
+}
+
+function speechOf({ assetUrl = '', duration = 0 }: AudioQueueItem, text: string): Speech {
+  return { url: assetUrl, name: `${text.slice(0, NAME_LENGTH)}.wav`, text, seconds: duration };
+}
+
+/** The window may have been closed before its speech was there. */
+async function findMade(projectId: string, text: string, voice: string): Promise<AudioQueueItem | undefined> {
+  const queue = await appBridge.audio.getQueue({ projectId }).catch(() => undefined);
+  if (!queue?.success) return undefined;
+  return queue.tasks.findLast(
+    ({ status, assetUrl, request }) =>
+      status === 'completed' && assetUrl && request.prompt === text && request.voice === voice,
+  );
 }

@@ -172,15 +172,17 @@ interface CueEditorProps {
 
 /** Keeps what was typed however it is left, also when its row is scrolled away; only Escape drops it. */
 function CueEditor({ id, text, onClosed }: CueEditorProps) {
+  const given = useRef(text);
   const typed = useRef(text);
-  useEffect(
-    () => () => {
-      const next = typed.current.trim();
-      if (next) useAsrToolStore.getState().updateSubtitle(id, next);
+  useEffect(() => {
+    const { audioPath } = useAsrToolStore.getState();
+    return () => {
+      const tool = useAsrToolStore.getState();
+      // Another film has a cue of this name, too.
+      if (tool.audioPath === audioPath) tool.updateSubtitle(id, typed.current.trim() || given.current);
       onClosed(id, false);
-    },
-    [id, onClosed],
-  );
+    };
+  }, [id, onClosed]);
   return (
     <Input
       autoFocus
@@ -188,6 +190,7 @@ function CueEditor({ id, text, onClosed }: CueEditorProps) {
       onFocus={({ currentTarget }) => currentTarget.select()}
       onChange={({ target }) => {
         typed.current = target.value;
+        useAsrToolStore.getState().keepTyped(id, target.value.trim() || text);
       }}
       onClick={(event) => event.stopPropagation()}
       onBlur={() => onClosed(id, false)}

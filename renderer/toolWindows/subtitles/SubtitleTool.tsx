@@ -30,13 +30,14 @@ export function SubtitleTool() {
 
   useExpiry(failure, STATUS_MS, () => setFailure(''));
 
-  function withoutLoss(go: () => void): void {
+  function recognise(language: string): void {
+    const go = () => void tool.transcribe(language);
     if (useAsrToolStore.getState().isUnsaved) setWaiting({ go });
     else go();
   }
   function take(path: string): void {
     setRefused('');
-    withoutLoss(() => void tool.selectFile(path));
+    void tool.selectFile(path);
   }
   async function pick(): Promise<void> {
     const path = await tool.pickFile();
@@ -74,7 +75,7 @@ export function SubtitleTool() {
             />
           )}
           <FieldError>{refused}</FieldError>
-          <RecognitionForm onStart={(language) => withoutLoss(() => void tool.transcribe(language))} />
+          <RecognitionForm onStart={recognise} />
           {hasCues && film}
         </>
       }
@@ -104,7 +105,7 @@ export function SubtitleTool() {
           ) : (
             !wave && <div className="cue-wave" />
           )}
-          {hasCues && <SubtitleList player={player} />}
+          {hasCues && <SubtitleList key={audioPath} player={player} />}
           {!hasCues && (!film || status === 'done') && (
             <p className="subtitles__empty">
               {t(status === 'done' ? 'subtitles.noSpeech' : 'subtitles.empty')}

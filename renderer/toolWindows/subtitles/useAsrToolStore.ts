@@ -6,6 +6,7 @@ import { buildSrt, buildSubtitleCues, moveCue, type SubtitleCue } from '../../..
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import { localFileUrl } from '../videoTools';
+import { keepSubtitleDraft, readSubtitleDraft } from './subtitleDrafts';
 
 /** What the sound looks like, for as long as the file lasts. */
 export interface Wave {
@@ -38,11 +39,13 @@ interface AsrToolFacts {
 interface AsrTool extends AsrToolFacts {
   /** Asks for a file; answers its path, or nothing when the dialog was closed without one. */
   pickFile(): Promise<string | undefined>;
-  /** Takes a file in place of the one before, whose subtitles go; without a path there is none. */
+  /** Takes a file in place of the one before, with its subtitles that no file holds yet; without a path there is none. */
   selectFile(path: string): Promise<void>;
   transcribe(language: string): Promise<void>;
   cancelTranscribe(): void;
   updateSubtitle(id: string, text: string): void;
+  /** The window may be closed over a text that is still being typed. `updateSubtitle` ends it, changed or not. */
+  keepTyped(id: string, text: string): void;
   /** Gives a cue other times; its neighbours follow. */
   moveSubtitle(id: string, times: { start: number; end: number }): void;
   selectSubtitle(id: string | undefined): void;
@@ -87,7 +90,9 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
     },
     async selectFile(audioPath) {
       get().cancelTranscribe();
-      set({ ...EMPTY, audioPath, audioName: baseNameOf(audioPath) });
+      const { subtitles = [], isUnsaved = false } = readSubtitleDraft(audioPath) ?? {};
+      const status = subtitles.length > 0 ? 'done' : 'idle';
+      set({ ...EMPTY, audioPath, audioName: baseNameOf(audioPath), status, subtitles, isUnsaved });
       if (!audioPath) return;
       const ifStill = (facts: Partial<AsrToolFacts>) => {
         if (get().audioPath === audioPath) set(facts);
@@ -131,8 +136,13 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
 
     updateSubtitle(id, text) {
       const { subtitles } = get();
-      if (subtitles.find((cue) => cue.id === id)?.text === text) return;
-      set({ subtitles: subtitles.map((cue) => (cue.id === id ? { ...cue, text } : cue)), isUnsaved: true });
+      if (subtitles.find((cue) => cue.id === id)?.text !== text) {
+        set({ subtitles: withText(subtitles, id, text), isUnsaved: true });
+      } else keepDraft(get());
+    },
+    keepTyped(id, text) {
+      const { audioPath, subtitles } = get();
+      keepSubtitleDraft(audioPath, { subtitles: withText(subtitles, id, text), isUnsaved: true });
     },
     moveSubtitle(id, times) {
       set({ subtitles: moveCue(get().subtitles, id, times), isUnsaved: true });
@@ -165,4 +175,20 @@ export const useAsrToolStore = create<AsrTool>()((set, get) => {
       return { success: true, message };
     },
   };
+});
+
+function withText(subtitles: SubtitleCue[], id: string, text: string): SubtitleCue[] {
+  return subtitles.map((cue) => (cue.id === id ? { ...cue, text } : cue));
+}
+
+/** Until they are in a file. */
+function keepDraft({ audioPath, subtitles, isUnsaved, exportedPath }: AsrToolFacts): void {
+  const isKept = subtitles.length > 0 && (isUnsaved || !exportedPath);
+  keepSubtitleDraft(audioPath, isKept ? { subtitles, isUnsaved } : undefined);
+}
+
+useAsrToolStore.subscribe((tool, before) => {
+  if (tool.audioPath !== before.audioPath) return;
+  const facts = ['subtitles', 'isUnsaved', 'exportedPath'] as const;
+  if (facts.some((fact) => tool[fact] !== before[fact])) keepDraft(tool);
 });

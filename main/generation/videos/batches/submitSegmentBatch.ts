@@ -20,11 +20,27 @@ import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
 /** Of a piece that is made again: its media are uploaded anew, and the film may have grown. */
 const NEW_EACH_TIME = ['videoUrl', 'imageUrls', 'segmentTotal', 'segmentLabel', 'autoMerge', 'wish'];
 
+/** Cutting and sending takes its time, and nothing is to be seen of it in a window that was opened anew. */
+const underWay = new Map<string, Promise<SegmentBatchAnswer>>();
+
+/** Orders a long film piece by piece. Whoever asks for the same while it is being readied gets the same answer. */
+export function submitSegmentBatch<Request extends { videoPath: string; imagePath: string }>(
+  tool: VideoTool<Request>,
+  request: Request & SegmentPlan,
+): Promise<SegmentBatchAnswer> {
+  const wish = JSON.stringify([tool.kind, request]);
+  const known = underWay.get(wish);
+  if (known) return known;
+  const answer = orderPieces(tool, request).finally(() => underWay.delete(wish));
+  underWay.set(wish, answer);
+  return answer;
+}
+
 /**
  * Cuts the enabled pieces out of a long source and orders a film for each. All orders are placed together at the end:
  * were the program to die on the way, a part of them could never be joined.
  */
-export async function submitSegmentBatch<Request extends { videoPath: string; imagePath: string }>(
+async function orderPieces<Request extends { videoPath: string; imagePath: string }>(
   tool: VideoTool<Request>,
   request: Request & SegmentPlan,
 ): Promise<SegmentBatchAnswer> {

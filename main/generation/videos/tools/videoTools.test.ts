@@ -153,7 +153,9 @@ test('a long source is worked on in pieces; one that failed is made again and ta
   vi.stubEnv('TMPDIR', doubles.home);
   const before = doubles.gateway.tasks.jobs.length;
   doubles.files.answer({ path: /^\/results\// }, { body: '<html>Sign in</html>' });
-  const submitted = await ask('motionReplicate:generateBatch', { ...motion(), segments: plan });
+  const press = () => ask('motionReplicate:generateBatch', { ...motion(), segments: plan });
+  const [submitted, second] = await Promise.all([press(), press()]);
+  expect(second).toEqual(submitted);
   expect(submitted).toMatchObject({
     success: true,
     taskIds: [expect.any(String), expect.any(String)],

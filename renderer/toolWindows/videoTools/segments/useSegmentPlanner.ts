@@ -1,7 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import type { SegmentBatchAnswer, SegmentPlan } from '../../../../bridge/requests/videos';
 import { messageOf } from '../../../../common/errors';
-import { needsSegmentation, type SegmentBatchWish, segmentBatchWish } from '../../../../common/generation';
+import {
+  isSameSegmentWish,
+  needsSegmentation,
+  type SegmentBatchWish,
+  segmentBatchWish,
+} from '../../../../common/generation';
 import { isSame } from '../../../../common/json';
 import type { VideoQueueItem } from '../../../../common/tasks';
 import { t } from '../../../language';
@@ -43,7 +48,7 @@ export function useSegmentPlanner<Request extends { videoPath: string; imagePath
   const segments = plan ?? segmentsBetween(videoPath ? [] : (batch.wish?.borders ?? []));
 
   const wish = segmentBatchWish({ ...request, segments });
-  const isSameFilm = isSame(batch.wish, wish);
+  const isSameFilm = isSameSegmentWish(batch.wish, wish);
   /** The parts on screen are those of the batch: what was made of them can be seen, whatever the form says now. */
   const isSameSource =
     !videoPath || (batch.wish?.videoPath === videoPath && isSame(batch.wish.borders, wish.borders));

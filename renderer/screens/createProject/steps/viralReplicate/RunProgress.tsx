@@ -8,21 +8,14 @@ const SHOWN_LETTERS = 800;
 
 export function RunProgress() {
   const { t } = useTranslation();
-  const { progress, progressMessage, streamText, failures, cancel } = useVudeziRunStore();
+  const { progress, progressMessage, streamText, failures, cancel, fail } = useVudeziRunStore();
   return (
     <section className="vudezi-progress">
       <ProgressBar label={t('vudezi.breakdown')} share={progress / 100} />
       <div>
         <span role="status">{progressMessage}</span>
         <Button
-          onClick={() =>
-            void cancel().catch((reason) =>
-              useVudeziRunStore.setState({
-                status: 'error',
-                error: messageOf(reason, t('vudezi.cancelFailed')),
-              }),
-            )
-          }
+          onClick={() => void cancel().catch((reason) => fail(messageOf(reason, t('vudezi.cancelFailed'))))}
         >
           {t('common.cancel')}
         </Button>
