@@ -203,7 +203,7 @@ export default {
       modeConfirm: 'Confirm each',
     },
     toolWill: {
-      writeFilm: "Rewrite the film's page{{file}}.",
+      writeFilm: 'Change the cut of the film{{file}}.',
       readFilm: "Look at the film's files{{file}}.",
       timeline: 'Change when clips begin and end on the timeline.',
       effect: 'Add the effect “{{quote}}” to a caption.',
@@ -217,6 +217,13 @@ export default {
       download: 'Download posts from {{quote}} into the project.',
       publish: 'Publish the article “{{quote}}” with your browser.',
       other: 'Use the tool “{{name}}”.',
+    },
+    filmChange: {
+      length: 'Length: {{length}}.',
+      sameLength: 'Same length, {{length}}.',
+      captions: '{{count}} caption changes:',
+      captions_plural: '{{count}} captions change:',
+      sameCaptions: 'Captions read as before.',
     },
     shots: {
       none: 'The canvas has no shots yet.',

@@ -1,2 +1,3 @@
 export { applyAdaptationDecision, losesWork, readAdaptationProposal } from './adaptation';
+export { describeCast } from './describeCast';
 export { registerSeriesHandlers } from './registerSeriesHandlers';
