@@ -1,4 +1,5 @@
 import type { ShotSummary, WordChange } from '../canvas';
+import type { FilmChange } from '../compositions';
 import type { PlanPrimitiveId } from '../storyboard';
 
 // The three ways in which a run stops for the user.
@@ -14,6 +15,10 @@ export interface ToolApprovalRequest {
   toolName: string;
   /** A preview of the arguments. */
   args: string;
+  /** The sub-agent whose call it is; missing for the agent of the talk. */
+  askedBy?: string;
+  /** What becomes of the film, when the tool changes one. */
+  film?: FilmChange;
 }
 
 /** A tool asks the user for more than yes or no. */
@@ -88,4 +93,6 @@ export interface SuspendedToolCall {
   /** Yes when the user is asked to allow the call, no when the tool asks something itself. */
   requiresApproval?: boolean;
   suspendPayload?: Record<string, unknown>;
+  askedBy?: string;
+  film?: FilmChange;
 }

@@ -1,5 +1,6 @@
 export * from './effectPacks';
 export * from './exportPath';
+export type * from './FilmChange';
 export type * from './FilmState';
 export * from './fonts';
 export { isUntouchedComposition } from './isUntouchedComposition';

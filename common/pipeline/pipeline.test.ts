@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  fillTopicPlaceholder,
   findStageByAgentId,
   findStageByStageId,
   getDownstreamStageIds,
@@ -26,7 +25,6 @@ test('looking up stages', () => {
   expect(getShownPipelineStages('article').map((stage) => stage.stageId)).not.toContain('storyboard');
   expect(findStageByAgentId('viral-writer')?.stageId).toBe('script');
   expect([stepIdToStageId('6-publish'), stepIdToStageId('publish')]).toEqual(['publish', 'publish']);
-  expect(fillTopicPlaceholder('{{topic}}, {{topic}}', '$&')).toBe('$&, $&');
 });
 
 test('agents by any of their names', () => {

@@ -22,8 +22,8 @@ export interface PipelineStage {
   labelKey: string;
   icon: string;
   showInPipeline: boolean;
-  /** The first chat message the window proposes; "{{topic}}" stands for the project's topic. */
-  chatPrompt: string;
+  /** The first chat message that the window proposes, about the project's `topic`. */
+  chatPromptKey: string;
   agentId: AgentId;
   /** Skills that are active when the stage's chat opens. */
   defaultSkillDocIds?: string[];
@@ -52,7 +52,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepPlan',
     icon: '◎',
     showInPipeline: true,
-    chatPrompt: '请为这个项目规划视频或文章的制作步骤，并使用工具自动执行完整流程。\n\n项目信息：\n{{topic}}',
+    chatPromptKey: 'pipeline.chatPrompts.topic',
     agentId: 'orchestrator',
     outputConfig: {
       format: 'markdown',
@@ -66,8 +66,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepResearch',
     icon: '⊙',
     showInPipeline: true,
-    chatPrompt:
-      '请围绕"{{topic}}"进行主题洞察，完整分析市场趋势、目标受众、竞争格局，以及可用于内容创作的关键洞察。',
+    chatPromptKey: 'pipeline.chatPrompts.research',
     agentId: 'researcher',
     defaultSkillDocIds: [],
     outputConfig: {
@@ -87,7 +86,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepScript',
     icon: '§',
     showInPipeline: true,
-    chatPrompt: '请根据附带的文档，为"{{topic}}"创作一份有创意的视频文案脚本。',
+    chatPromptKey: 'pipeline.chatPrompts.script',
     agentId: 'viral-writer',
     defaultSkillDocIds: [],
     outputConfig: {
@@ -107,8 +106,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepStoryboard',
     icon: '⊞',
     showInPipeline: true,
-    chatPrompt:
-      '请根据附带的文档，为"{{topic}}"制作分镜或大纲，搭建视觉结构：场景拆分、关键视觉元素、文字叠加与节奏说明。',
+    chatPromptKey: 'pipeline.chatPrompts.storyboard',
     agentId: 'storyboard-master',
     defaultSkillDocIds: [],
     outputConfig: {
@@ -126,8 +124,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepPromptMaster',
     icon: '◈',
     showInPipeline: true,
-    chatPrompt:
-      '请根据附带的 `storyboard.md`，为"{{topic}}"编写可直接用于模型的 aiImage 与 aiVideo 资产提示词（叙事镜头沿用分镜的镜头语言），写入 `assets-prompts.md`。',
+    chatPromptKey: 'pipeline.chatPrompts.assets-prompts',
     agentId: 'prompt-master',
     defaultSkillDocIds: ['prompt-master-skill'],
     outputConfig: {
@@ -146,7 +143,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepAssetGraphBuilder',
     icon: '◻',
     showInPipeline: true,
-    chatPrompt: '请根据附带的文档，为"{{topic}}"生成所需素材，并更新画布 JSON。',
+    chatPromptKey: 'pipeline.chatPrompts.assets',
     agentId: 'asset-graph-builder',
     defaultSkillDocIds: ['react-flow-skill'],
     outputConfig: {
@@ -164,8 +161,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepAssembly',
     icon: '▸',
     showInPipeline: true,
-    chatPrompt:
-      '请为"{{topic}}"完成视频组装：先读取 `canvas.json`，理解分镜以及视频、音频、音效与文案之间的关系，再用 ZeravUraru 工具编辑 `index.html`、各合成、转场、B-roll 位置、音频同步与整体节奏。不要自行渲染；只有当用户在对话中明确要求导出或渲染时，才调用 "zeravuraru_render"。',
+    chatPromptKey: 'pipeline.chatPrompts.video-synthesis',
     agentId: 'video-editor',
     defaultSkillDocIds: ['video-editing'],
     outputConfig: {
@@ -184,8 +180,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     labelKey: 'pipeline.stepPublish',
     icon: '⇧',
     showInPipeline: true,
-    chatPrompt:
-      '请为"{{topic}}"整理最终的图文发布稿，输出含标题、封面建议、摘要、标签与正文的 Markdown 文档。',
+    chatPromptKey: 'pipeline.chatPrompts.publish',
     agentId: 'viral-writer',
     outputConfig: {
       format: 'markdown',
@@ -269,10 +264,6 @@ export function getDownstreamStageIds(id: string, kind?: string): StageId[] {
   const stageId = stepIdToStageId(id, kind);
   const at = stages.findIndex((stage) => stage.stageId === stageId);
   return at < 0 ? [] : stages.slice(at + 1).map((stage) => stage.stageId);
-}
-
-export function fillTopicPlaceholder(template: string, topic: string): string {
-  return template.replaceAll('{{topic}}', () => topic);
 }
 
 export function stageDocumentFileName(stageId: string): string {

@@ -60,8 +60,8 @@ export function buildSeriesCharacter(
   return normalizeCharacter({ id, name, role, updatedAt: now });
 }
 
-export function buildNarratorCharacter(now: string): SeriesCharacter {
-  return normalizeCharacter({ id: NARRATOR_CHARACTER_ID, name: '旁白', role: 'minor', updatedAt: now });
+export function buildNarratorCharacter(now: string, name: string): SeriesCharacter {
+  return normalizeCharacter({ id: NARRATOR_CHARACTER_ID, name, role: 'minor', updatedAt: now });
 }
 
 /** The form in which characters are written and read: known fields only, in a fixed order, none without a value. */

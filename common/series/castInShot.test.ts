@@ -6,7 +6,7 @@ import { findCastInShots } from './castInShot';
 const card = (id: string, name: string) =>
   normalizeCharacter({ id, name, anchorStatus: 'ready', anchorImageUrl: `${id}.png` });
 const characters = [
-  buildNarratorCharacter('now'),
+  buildNarratorCharacter('now', '旁白'),
   card('char-lin', 'Will'),
   card('char-lin-2', '林晚（女主 - lead）'),
   card('char-林晚晚', '林晚晚'),

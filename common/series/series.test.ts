@@ -165,7 +165,11 @@ test('a location that an agent wrote loosely can be shown', () => {
 });
 
 test('the narrator is marked by its id alone', () => {
-  expect(buildNarratorCharacter('now')).toMatchObject({ name: '旁白', role: 'minor', isSystem: true });
+  expect(buildNarratorCharacter('now', '旁白')).toMatchObject({
+    name: '旁白',
+    role: 'minor',
+    isSystem: true,
+  });
   const posing = { id: 'char-a', isSystem: true } as never;
   expect(normalizeCharacter(posing)).not.toHaveProperty('isSystem');
 });

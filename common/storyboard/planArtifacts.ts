@@ -27,12 +27,14 @@ export const planArtifactSpecs: readonly PlanArtifactSpec[] = [
       /TVC Category Landscape/i,
       /##\s*Platform\s*Brief/i,
       /Platform Brief/i,
+      // In the user's language, whatever that is: a report has sections.
+      /^##\s+\S[\s\S]*^##\s+\S/m,
     ],
     artifactHint:
-      '完整 Markdown 研究报告（建议含 ## 核心结论、## 关键发现；TVC 含 TVC Category Landscape；信息流含 Platform Brief）',
+      '完整 Markdown 研究报告（含核心结论、关键发现两节；TVC 含 TVC Category Landscape；信息流含 Platform Brief）',
     completionLine: '调研报告已完成，保存到 research.md。',
     requiredSections: [
-      '## 核心结论 或 ## 关键发现（至少其一）',
+      '核心结论、关键发现（二级标题，用用户的语言）',
       'TVC 项目：## TVC Category Landscape',
       '信息流项目：## Platform Brief',
     ],

@@ -96,6 +96,12 @@ test('each project type has its own idea of a script', () => {
   expect(getProjectTypePlanArtifactSpec('viralWriter', 'viral_replicate')?.contentMarkers).toHaveLength(6);
 });
 
+test('a report is one in any language', () => {
+  const isReport = (text: string) => matchesPlanArtifactMarkers('researcher', text);
+  expect(['## 核心结论', '# Tea\n\n## Key findings\nA\n\n## Sources\nB'].every(isReport)).toBe(true);
+  expect(isReport('I will look into tea now.\n\n## Plan')).toBe(false);
+});
+
 test('a key that is no planning step asks for nothing', () => {
   expect(buildPlanArtifactOutputFormat('videoEditor')).toBe('');
   expect(matchesPlanArtifactMarkers('videoEditor', '')).toBe(true);

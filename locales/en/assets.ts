@@ -145,6 +145,7 @@ export default {
     searchPlaceholder: 'Search files...',
     filterByType: 'Filter by type',
     addFiles: '+ Add Files',
+    addElsewhere: 'Missing one? Open “{{library}}” at the left, press “{{button}}”, then choose it here.',
     noProject: 'No project selected',
     noProjectDesc: 'Open a project to browse generated assets.',
     noAssets: 'No assets yet',

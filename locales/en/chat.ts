@@ -203,7 +203,7 @@ export default {
       modeConfirm: 'Confirm each',
     },
     toolWill: {
-      writeFilm: "Rewrite the film's page{{file}}.",
+      writeFilm: 'Change the cut of the film{{file}}.',
       readFilm: "Look at the film's files{{file}}.",
       timeline: 'Change when clips begin and end on the timeline.',
       effect: 'Add the effect “{{quote}}” to a caption.',
@@ -218,6 +218,13 @@ export default {
       publish: 'Publish the article “{{quote}}” with your browser.',
       site: 'Open {{host}} in the browser where you are signed in, and read and act there as you.',
       other: 'Use the tool “{{name}}”.',
+    },
+    filmChange: {
+      length: 'Length: {{length}}.',
+      sameLength: 'Same length, {{length}}.',
+      captions: '{{count}} caption changes:',
+      captions_plural: '{{count}} captions change:',
+      sameCaptions: 'Captions read as before.',
     },
     shots: {
       none: 'The canvas has no shots yet.',

@@ -30,6 +30,7 @@ import socialCollect from './socialCollect';
 import speech from './speech';
 import subtitles from './subtitles';
 import templateMarket from './templateMarket';
+import toolNames from './toolNames';
 import tools from './tools';
 import update from './update';
 import withoutService from './withoutService';
@@ -56,6 +57,7 @@ export default [
   chat,
   chatParts,
   chatRuns,
+  toolNames,
   mediaTasks,
   breakdown,
   fileEditor,

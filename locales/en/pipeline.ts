@@ -107,6 +107,23 @@ export default {
     editStage: 'Edit document',
     retry: 'Retry',
     selectProjectFirst: 'Select a project first',
+    chatPrompts: {
+      topic:
+        'Please plan the steps for making this video or article, and carry out the whole process with your tools.\n\nThe project:\n{{topic}}',
+      research:
+        'Please research "{{topic}}": analyse market trends, the target audience and the competition, and find the key insights for creating content.',
+      script: 'Please write a creative video script about "{{topic}}", based on the attached documents.',
+      storyboard:
+        'Please make a storyboard or an outline for "{{topic}}", based on the attached documents. Build its visual structure: scenes, key visuals, text on screen and notes on timing.',
+      'assets-prompts':
+        'Please write model-ready aiImage and aiVideo prompts for "{{topic}}", based on the attached `storyboard.md`, into `assets-prompts.md`. Narrative shots keep the camera language of the storyboard.',
+      assets:
+        'Please make the assets for "{{topic}}" from the attached documents, and update the canvas JSON.',
+      'video-synthesis':
+        'Please assemble the video "{{topic}}". First read `canvas.json`, to see how the storyboard, videos, speech, sound effects and texts belong together. Then edit `index.html` with the ZeravUraru tools: compositions, transitions, B-roll, sound in sync and the rhythm of the whole. Do not render on your own: call "zeravuraru_render" only when the user asks for an export or a render.',
+      publish:
+        'Please prepare the final article about "{{topic}}" for publication: a Markdown document with a title, a suggestion for the cover, a summary, tags and the text.',
+    },
     stepTopic: 'Topic',
     stepPlan: 'Planner Director',
     stepResearch: 'Researcher',

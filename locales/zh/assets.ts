@@ -144,6 +144,7 @@ export default {
     searchPlaceholder: '搜索文件...',
     filterByType: '按类型筛选',
     addFiles: '+ 添加文件',
+    addElsewhere: '没有想要的？到左侧「{{library}}」里点「{{button}}」，再回来选择。',
     noProject: '未选择项目',
     noProjectDesc: '打开项目后即可浏览生成的素材。',
     noAssets: '暂无素材',

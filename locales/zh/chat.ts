@@ -198,7 +198,7 @@ export default {
       modeConfirm: '逐项确认',
     },
     toolWill: {
-      writeFilm: '改写影片的页面{{file}}。',
+      writeFilm: '改动影片的剪辑{{file}}。',
       readFilm: '查看影片的文件{{file}}。',
       timeline: '调整影片时间线上片段的起止时间。',
       effect: '给字幕加上特效「{{quote}}」。',
@@ -213,6 +213,13 @@ export default {
       publish: '用你的浏览器发布文章「{{quote}}」。',
       site: '在你登录的浏览器里打开 {{host}}，并以你的身份阅读和操作。',
       other: '使用工具「{{name}}」。',
+    },
+    filmChange: {
+      length: '片长 {{length}}。',
+      sameLength: '片长不变，{{length}}。',
+      captions: '字幕改动 {{count}} 处：',
+      captions_plural: '字幕改动 {{count}} 处：',
+      sameCaptions: '字幕文字不变。',
     },
     shots: {
       none: '画布上还没有镜头。',

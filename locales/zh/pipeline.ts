@@ -106,6 +106,21 @@ export default {
     editStage: '编辑文档',
     retry: '重试',
     selectProjectFirst: '请先选择项目',
+    chatPrompts: {
+      topic: '请为这个项目规划视频或文章的制作步骤，并使用工具自动执行完整流程。\n\n项目信息：\n{{topic}}',
+      research:
+        '请围绕"{{topic}}"进行主题洞察，完整分析市场趋势、目标受众、竞争格局，以及可用于内容创作的关键洞察。',
+      script: '请根据附带的文档，为"{{topic}}"创作一份有创意的视频文案脚本。',
+      storyboard:
+        '请根据附带的文档，为"{{topic}}"制作分镜或大纲，搭建视觉结构：场景拆分、关键视觉元素、文字叠加与节奏说明。',
+      'assets-prompts':
+        '请根据附带的 `storyboard.md`，为"{{topic}}"编写可直接用于模型的 aiImage 与 aiVideo 资产提示词（叙事镜头沿用分镜的镜头语言），写入 `assets-prompts.md`。',
+      assets: '请根据附带的文档，为"{{topic}}"生成所需素材，并更新画布 JSON。',
+      'video-synthesis':
+        '请为"{{topic}}"完成视频组装：先读取 `canvas.json`，理解分镜以及视频、音频、音效与文案之间的关系，再用 ZeravUraru 工具编辑 `index.html`、各合成、转场、B-roll 位置、音频同步与整体节奏。不要自行渲染；只有当用户在对话中明确要求导出或渲染时，才调用 "zeravuraru_render"。',
+      publish:
+        '请为"{{topic}}"整理最终的图文发布稿，输出含标题、封面建议、摘要、标签与正文的 Markdown 文档。',
+    },
     stepTopic: '选题',
     stepPlan: '导演',
     stepResearch: '调研员',

@@ -31,7 +31,11 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
     ],
     edges: [link('b', 'i', 'shot-S01'), link('i', 'v'), link('b', 's', 'shot-S02'), link('b', 'm')],
   };
-  expect(outlineCanvas(readOpenCanvas(JSON.stringify(canvas))).split('\n')).toEqual([
+  const open = readOpenCanvas(JSON.stringify(canvas));
+  expect(outlineCanvas(open, { withPrompts: true })).toContain(
+    '(Fog): done, asset://p/i.png\n    prompt: fog\n  - aiVideo',
+  );
+  expect(outlineCanvas(open).split('\n')).toEqual([
     'storyboard b (Storyboard)',
     '- S01, 3s: Fog “Still there.”',
     '  - aiImage i (Fog): done, asset://p/i.png',

@@ -16,9 +16,9 @@ const MOST_NOTES = 300;
 
 /**
  * A canvas shot by shot, a line for each node with its id, state and medium: a tenth of the file, for agents that would
- * else read all of it to find one node or one medium.
+ * else read all of it to find one node or one medium. Who changes nodes also needs their prompts.
  */
-export function outlineCanvas(canvas: Canvas): string {
+export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): string {
   const { nodes, edges } = canvas;
   const outdated = findOutdated(canvas);
   const unused = findUnused(canvas);
@@ -27,7 +27,11 @@ export function outlineCanvas(canvas: Canvas): string {
     [...ids].flatMap((id) => {
       const node = left.get(id);
       left.delete(id);
-      return node ? `  - ${describeNode(node, stateOf(node))}` : [];
+      if (!node) return [];
+      const prompt = withPrompts && isAiNodeType(node.type) ? promptOf(node) : undefined;
+      // The line of a shot stands there already.
+      const isNew = prompt && !lines.has(prompt);
+      return [`  - ${describeNode(node, stateOf(node))}`, ...(isNew ? [`    prompt: ${prompt}`] : [])];
     });
   const stateOf = ({ id, data }: CanvasNode) => {
     if (unused.has(id)) return 'unused';
@@ -36,6 +40,7 @@ export function outlineCanvas(canvas: Canvas): string {
 
   const targets = targetsOf(edges);
   const boards = nodes.filter(({ type }) => type === 'storyboard');
+  const lines = new Set(boards.flatMap(collectStoryboardShots).map(({ dialogue }) => dialogue.trim()));
   for (const { id } of boards) left.delete(id);
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
@@ -49,6 +54,12 @@ export function outlineCanvas(canvas: Canvas): string {
   ]);
   const others = take([...left.keys()]);
   return [...shots, ...(others.length > 0 ? ['Of no single shot:', ...others] : [])].join('\n');
+}
+
+function promptOf({ type, data }: CanvasNode): string | undefined {
+  return textOf(type === 'aiMusic' ? data.caption : data.prompt)
+    ?.replace(/\s+/g, ' ')
+    .trim();
 }
 
 function describeNode(node: CanvasNode, state: string): string {

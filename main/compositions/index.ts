@@ -3,6 +3,7 @@ export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/command
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffectPack';
 export { registerEffectPreviewProtocol } from './effects/registerEffectPreviewProtocol';
+export { compareCuts } from './film/compareCuts';
 export { hasEditorAtWork, withEditorAtWork } from './film/editorsAtWork';
 export { readCut } from './film/readCut';
 export { beginCut, isFilmCurrent, readCutTime, readFilmState } from './film/readFilmState';
@@ -26,6 +27,7 @@ export {
   ZeravuraruStudioService,
 } from './studio/ZeravuraruStudioService';
 export { patchZeravuraruTimeline } from './timeline/patchZeravuraruTimeline';
+export { applyTimelinePatches } from './timeline/timelinePatches';
 export { withCompositionLock } from './workspace/compositionFile';
 export { buildWorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 export { workspaceFiles } from './workspace/workspaceFiles';

@@ -6,6 +6,7 @@ import type { CreateProjectRequest } from '../../common/createProject';
 import { parseStageDocument } from '../../common/pipeline';
 import { plainWorkspaceFiles, readText, useFreshHome } from '../../tests/projects';
 import { getProjectsDir } from '../folders';
+import { setMainLanguage } from '../requests';
 import { createProject, getProjectDir, readProjectById, readVisualSpec } from '.';
 import { buildNewProjectRecord, buildTopicMarkdown, slugifyProjectName } from './newProject';
 
@@ -90,6 +91,21 @@ test('a short drama has its cast, its bible, its source text and twelve workspac
     'storyboard.md',
   ]);
   expect(readText(project.id, 'episodes/ep-012/storyboard.md')).toBe('# Storyboard — EP12\n\n');
+});
+
+test('what a series begins with is named in the language of its maker', async () => {
+  setMainLanguage('en');
+  try {
+    const series = await create({ seriesMode: 'multi', topic: 'Tides' });
+    expect(series.episodes?.[0]?.title).toBe('EP01');
+    const namesOf = async (topic: string) => {
+      const { id } = await create({ projectType: 'short-drama', topic });
+      return JSON.parse(readText(id, 'characters/char-narrator.json')).name;
+    };
+    expect([await namesOf('Lighthouse'), await namesOf('灯塔')]).toEqual(['Narrator', '旁白']);
+  } finally {
+    setMainLanguage('zh');
+  }
 });
 
 test('another series has no bible', async () => {

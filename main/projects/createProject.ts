@@ -112,7 +112,7 @@ async function seedShortDrama(
   request: CreateProjectRequest,
   now: string,
 ): Promise<void> {
-  await seedShortDramaNarrator(folder, now);
+  await seedShortDramaNarrator(folder, request.topic, now);
   const { genrePlaybookId, genre } = project.shortDramaProfile!;
   const logline = request.shortDramaLogline?.trim() ?? request.description?.trim() ?? request.topic;
   const bible = buildSeriesBible(logline, genrePlaybookId, genre, project.episodes ?? [], now);

@@ -6,6 +6,7 @@ export {
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from './assets/assetUrls';
+export { listUploadedPictures } from './assets/listUploadedPictures';
 export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/locateMedium';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';

@@ -36,7 +36,7 @@ const chinese = new Intl.Collator('zh-CN', { numeric: true });
 /** The narrator first, then by name. */
 export async function listSeriesCharacters(projectId: string): Promise<SeriesCharacter[]> {
   const project = await requireSeriesProject(projectId);
-  if (project.projectType === 'short-drama') await ensureNarratorCharacter(projectId);
+  if (project.projectType === 'short-drama') await ensureNarratorCharacter(projectId, project.topic);
   const characters = onlyReadable(await listCharacterRecords(projectId));
   // One whose file bears another name is listed as it is.
   const settled = characters.map((one) => settleCharacterAnchor(projectId, one).catch(() => one));

@@ -54,6 +54,13 @@ test('a plan is committed, and replaced only by who has seen it', async () => {
   ]);
 });
 
+test('a document that holds only its heading is nobody to be asked about', async () => {
+  putFile('p1', 'research.md', '# EP01\n\n');
+  expect(await commit(research('tea'))).toMatchObject({ success: true });
+  putFile('p1', 'research.md', '# EP01\n\nMy own words');
+  expect(await commit(research('milk'))).toMatchObject({ success: false, conflict: true });
+});
+
 test('of two first commits at once one wins', async () => {
   const answers = await Promise.all([commit(research('tea')), commit(research('milk'))]);
   const [winner, ...others] = answers.filter(({ success }) => success);

@@ -2,6 +2,7 @@ import { cpSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
+import type { AgentTool } from '../../platform/agents';
 import { builtCompositor } from '../../platform/compositor/test/buildOnce';
 import { app } from '../../platform/desktop';
 import { callTool } from '../../tests/callTool';
@@ -10,9 +11,12 @@ import { startCompositions, workspaceFiles, ZeravuraruStudioService } from '../c
 import { openMemoryDatabase } from '../memory';
 import { createProject, getProjectDir } from '../projects';
 import { taskQueueService } from '../tasks';
+import { createWorkspaceEditFileTool } from './editFileTool';
 import { createEditingBackendExecuteTool } from './editingBackendExecuteTool';
 import { createPatchZeravuraruTimelineTool } from './patchZeravuraruTimelineTool';
+import { previewFilmChange } from './previewFilmChange';
 import { isDelegationProof } from './proofs';
+import { createWorkspaceWriteFileTool } from './writeFileTool';
 import { createZeravuraruEditTool } from './zeravuraruEditTool';
 import { createZeravuraruLintTool } from './zeravuraruLintTool';
 import { createZeravuraruRenderTool } from './zeravuraruRenderTool';
@@ -100,6 +104,53 @@ test('of two editors at one page, neither undoes what the other has done', async
   });
   expect((await as('other', read)).content).toBe('one');
   expect(await as('other', write('one, other'))).toMatchObject({ success: true });
+  // Who changes a few letters knows the page as well as who wrote all of it.
+  const letters = { relativePath: 'index.html', oldString: 'one', newString: 'both' };
+  const run = { projectId: 'shared' };
+  expect(await callTool(createWorkspaceEditFileTool(), letters, run, 'other')).toMatchObject({
+    success: true,
+  });
+  expect(await as('other', write('done'))).toMatchObject({ success: true });
+});
+
+test('before a film is changed, the user learns what becomes of it', async () => {
+  await makeProject({ id: 'series' }, 2);
+  const page = (seconds: number, ...captions: string[]) =>
+    `<div data-composition-id="a" data-start="0" data-duration="${seconds}">${captions
+      .map((words, at) => `<p class="clip" data-start="${at * 2}"><style>p{}</style><b>${words}</b></p>`)
+      .join('')}</div>`;
+  const path = 'episodes/ep-002/index.html';
+  putFile('series', path, page(6, 'Sea', 'Fog', 'Rain'));
+  const where = { projectId: 'series', episodeId: 'ep-002' };
+  const write = { action: 'write', filePath: 'index.html', content: page(4, 'Sea', 'Snow') };
+  expect(await previewFilmChange(where, 'zeravuraru_edit', write)).toEqual({
+    before: 6,
+    after: 4,
+    captions: [
+      { at: 2, before: 'Fog', after: 'Snow' },
+      { at: 4, before: 'Rain' },
+    ],
+  });
+  const letters = { relativePath: path, oldString: 'Fog', newString: 'Mist' };
+  expect(await previewFilmChange(where, 'workspace_edit_file', letters)).toMatchObject({
+    captions: [{ at: 2, before: 'Fog', after: 'Mist' }],
+  });
+  const patches = [{ target: 'root', dataDuration: 5 }];
+  expect(await previewFilmChange(where, 'patch_zeravuraru_timeline', { patches })).toEqual({
+    before: 6,
+    after: 5,
+    captions: [],
+  });
+  expect(
+    await previewFilmChange(where, 'zeravuraru_edit', { ...write, filePath: 'design.md' }),
+  ).toBeUndefined();
+
+  const asks = (tool: AgentTool, relativePath: string) =>
+    (tool.requireApproval as (input: object) => boolean)({ relativePath });
+  for (const tool of [createWorkspaceEditFileTool(), createWorkspaceWriteFileTool()]) {
+    expect(['index.html', path, 'a\\..\\Index.HTML/.'].every((name) => asks(tool, name))).toBe(true);
+    expect(asks(tool, 'topic.md')).toBe(false);
+  }
 });
 
 test('the files of an episode are listed, read and written, and nothing else', async () => {

@@ -2,10 +2,15 @@ import { isUtf8 } from 'node:buffer';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { readRegularFile } from '../../platform/files';
+import { withCompositionLock } from '../compositions';
 import { describeTool } from './context/describeTool';
+import { isFilmPage, resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { changeTextFile } from './files/changeTextFile';
+import { replaceText } from './files/replaceText';
+import { keepOwnChange } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
+import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 class NoMatch extends Error {}
@@ -19,7 +24,7 @@ export function createWorkspaceEditFileTool(): AgentTool {
       '需要提供 relativePath、oldString 和 newString。projectId 由系统自动注入。',
       'oldString 必须在文件中精确匹配（包括缩进和换行）。',
     ),
-    requireApproval: false,
+    requireApproval: ({ relativePath }) => isFilmPage(relativePath),
     inputSchema: z.object({
       relativePath: z.string().min(1).describe('相对于项目目录的文件路径'),
       oldString: z.string().describe('要替换的原始文本（必须精确匹配）'),
@@ -30,17 +35,20 @@ export function createWorkspaceEditFileTool(): AgentTool {
       answerForProject(context, '编辑失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
         let replacements = 0;
-        try {
-          await changeTextFile(projectId, path, TOOL_IDS.editFile, async (file) => {
+        const edit = () =>
+          changeTextFile(projectId, path, TOOL_IDS.editFile, async (file) => {
             const bytes = await readRegularFile(file);
             // What cannot be read as text would be written back damaged.
             if (!isUtf8(bytes)) throw new Error(`${path} 不是 UTF-8 文本`);
-            const pieces = oldString ? bytes.toString('utf8').split(oldString) : [];
-            if (pieces.length < 2) throw new NoMatch();
-            replacements = replaceAll ? pieces.length - 1 : 1;
-            if (replaceAll) return pieces.join(newString);
-            return `${pieces[0]}${newString}${pieces.slice(1).join(oldString)}`;
+            const changed = replaceText(bytes.toString('utf8'), { oldString, newString, replaceAll });
+            if (!changed) throw new NoMatch();
+            replacements = changed.replacements;
+            keepOwnChange(context, file, sha256Of(bytes), sha256Of(changed.text));
+            return changed.text;
           });
+        try {
+          // The tools that retime a film write its page under this lock.
+          await (isFilmPage(path) ? withCompositionLock(resolveToolPath(projectId, path), edit) : edit());
         } catch (error) {
           if (!(error instanceof NoMatch)) throw error;
           const message = '未找到匹配的文本。请确保 oldString 与文件内容完全一致（包括缩进和换行）。';

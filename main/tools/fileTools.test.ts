@@ -203,6 +203,19 @@ test.each([
   expect((await grep('t.a$', { useRegex: true, include: '**/*.ts' })).matches).toMatchObject([
     { file: 'a.ts' },
   ]);
+  putFile('p1', 'episodes/ep-001/plan.md', 'tea');
+  putFile('p1', 'episodes/ep-002/plan.md', 'tea');
+  for (const [include, files] of [
+    ['plan.md', ['episodes/ep-001/plan.md', 'episodes/ep-002/plan.md']],
+    ['./episodes/ep-002/plan.md', ['episodes/ep-002/plan.md']],
+    ['episodes\\ep-002\\', ['episodes/ep-002/plan.md']],
+    ['ep-002/*.{md,txt}', ['episodes/ep-002/plan.md']],
+    ['episodes/ep-003/*.md', []],
+  ] as const) {
+    const { matches = [] } = await grep('tea', { include });
+    expect(matches.map(({ file }: { file: string }) => file).sort(), include).toEqual(files);
+  }
+  expect((await grep('tea', { include: '../*.md' })).message).toMatch(/^搜索失败: /);
   expect((await grep('x9|t.a$', { useRegex: true })).totalMatches).toBeGreaterThan(0);
   expect((await grep('tea', { maxResults: 1 })).totalMatches).toBe(1);
   expect(await grep('t.a')).toMatchObject({ success: true, totalMatches: 0, message: '未找到匹配内容' });

@@ -7,6 +7,7 @@ import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { searchWithoutGrep } from './files/searchWithoutGrep';
+import { findWantedFiles, type WantedFiles } from './files/wantedFiles';
 import { TOOL_IDS } from './toolIds';
 
 const LONGEST_SEARCH_MS = 10_000;
@@ -24,25 +25,30 @@ export function createWorkspaceGrepTool(): AgentTool {
     ),
     inputSchema: z.object({
       pattern: z.string().min(1).describe('搜索的文本或正则表达式'),
-      include: z.string().optional().describe('文件名匹配模式，如 "*.ts" 或 "**/*.tsx"'),
+      include: z
+        .string()
+        .optional()
+        .describe('只搜索这些文件："*.ts" 看文件名，"episodes/ep-002/*.md" 也看文件夹'),
       maxResults: z.number().int().min(1).default(50).describe('最大返回结果数'),
       useRegex: z.boolean().default(false).describe('是否将 pattern 作为正则表达式'),
     }),
     execute: (search, context) =>
       answerForProject(context, '搜索失败: ', async (projectId) => {
         await assertProjectFolder(projectId);
-        const where = [resolveToolPath(projectId, '.'), search, context.abortSignal] as const;
+        const files = await findWantedFiles(projectId, search.include);
+        const where = [resolveToolPath(projectId, '.'), search, files, context.abortSignal] as const;
         const output = (await runGrep(...where)) ?? (await searchWithoutGrep(...where));
         const matches = output
           .split('\n')
           .filter(Boolean)
-          .slice(0, search.maxResults)
           .map((line) => {
-            const [, file, number, content = ''] = /^(?:\.\/)?(.*?)\0(\d+):(.*)$/.exec(line) ?? [];
+            const [, file, number, content = ''] = /^(?:\.\/)*(.*?)\0(\d+):(.*)$/.exec(line) ?? [];
             return file && number
               ? { file, line: Number(number), content: content.trim().slice(0, LONGEST_LINE) }
               : { file: line, line: 0, content: '' };
-          });
+          })
+          .filter(({ file }) => files.isWanted(file))
+          .slice(0, search.maxResults);
         const message = matches.length > 0 ? `找到 ${matches.length} 个匹配项` : '未找到匹配内容';
         return { success: true as const, matches, totalMatches: matches.length, message };
       }),
@@ -52,10 +58,11 @@ export function createWorkspaceGrepTool(): AgentTool {
 /** Nothing where the system has no grep. */
 function runGrep(
   root: string,
-  search: { pattern: string; include?: string; maxResults: number; useRegex: boolean },
+  search: { pattern: string; maxResults: number; useRegex: boolean },
+  { folder, name }: WantedFiles,
   signal: AbortSignal,
 ): Promise<string | undefined> {
-  const { pattern, include, maxResults, useRegex } = search;
+  const { pattern, maxResults, useRegex } = search;
   const args = [
     // Films and pictures are passed over: reading them through would take up the whole time. "s" keeps silent about
     // files that cannot be read, such as those that a save has just put in place.
@@ -65,11 +72,11 @@ function runGrep(
     `--max-count=${maxResults}`,
     // As models write them: "a|b".
     useRegex ? '-E' : '-F',
-    // grep compares names without their folders, and finds nothing for "**/*.ts".
-    ...(include ? [`--include=${include.slice(include.lastIndexOf('/') + 1)}`] : []),
+    // grep compares names without their folders.
+    ...(name ? [`--include=${name}`] : []),
     '-e',
     pattern,
-    '.',
+    `./${folder}`,
   ];
   const limits = {
     cwd: root,

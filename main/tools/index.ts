@@ -21,6 +21,7 @@ export { createEditingBackendExecuteTool } from './editingBackendExecuteTool';
 export { createExecTool } from './execTool';
 export { createFfmpegTool } from './ffmpegTool';
 export { createWorkspaceFileStatTool } from './fileStatTool';
+export { keepSeenPage } from './files/seenPages';
 export { createGenerateAudioTool } from './generateAudioTool';
 export { createGenerateImageTool } from './generateImageTool';
 export { createGeneratePptTool } from './generatePptTool';
@@ -39,6 +40,7 @@ export { createPatchZeravuraruTimelineTool } from './patchZeravuraruTimelineTool
 export { createPdfToImagesTool } from './pdfToImagesTool';
 export { createPexelsSelectPhotosTool } from './pexelsSelectPhotosTool';
 export { createPexelsSelectVideosTool } from './pexelsSelectVideosTool';
+export { previewFilmChange } from './previewFilmChange';
 export * from './proofs';
 export { createQueryWorkflowsTool } from './queryWorkflowsTool';
 export { createWorkspaceReadFileTool } from './readFileTool';

@@ -1,9 +1,12 @@
+import { join } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { patchZeravuraruTimeline } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
+import { keepOwnChange } from './files/seenPages';
+import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 export function createPatchZeravuraruTimelineTool(): AgentTool {
@@ -36,9 +39,12 @@ export function createPatchZeravuraruTimelineTool(): AgentTool {
       try {
         const found = await findComposition(call, context);
         if (!found) return refuse(`项目不存在: ${call.projectId}`);
-        const { place, projectId, episodeId } = found;
+        const { place, projectId, episodeId, workspaceRoot } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
-        return await patchZeravuraruTimeline(place, patches);
+        const page = join(workspaceRoot, 'index.html');
+        return await patchZeravuraruTimeline(place, patches, (before, after) =>
+          keepOwnChange(context, page, sha256Of(before), sha256Of(after)),
+        );
       } catch (error) {
         return refuse(`Timeline patch failed: ${messageOf(error, 'Unknown error')}`);
       }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
+import { translate } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { callTool } from '../../tests/callTool';
 import { makeProject, useFreshHome } from '../../tests/projects';
@@ -57,4 +58,9 @@ test('a step of an article writes a plain file of its own, none of the documents
     return ((await callTool(tool, given, {})) as { success: boolean }).success;
   });
   expect(await Promise.all(answers)).toEqual(names.map((name) => name === 'article'));
+});
+
+test('every tool has a name for the user', () => {
+  const nameless = Object.values(TOOL_IDS).filter((id) => translate('zh', `chat.toolNames.${id}`, '') === '');
+  expect(nameless).toEqual([]);
 });

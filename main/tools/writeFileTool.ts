@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { withMadeMedia } from '../projects';
 import { describeTool } from './context/describeTool';
+import { isFilmPage } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { changeTextFile } from './files/changeTextFile';
 import { stripStepPrefix } from './files/stripStepPrefix';
@@ -15,7 +16,7 @@ export function createWorkspaceWriteFileTool(): AgentTool {
       ['创建新的源代码文件', '写入 JSON 配置', '保存生成的内容到项目目录'],
       '需要提供 relativePath。projectId 由系统自动注入。',
     ),
-    requireApproval: false,
+    requireApproval: ({ relativePath }) => isFilmPage(relativePath),
     inputSchema: z.object({
       relativePath: z.string().min(1).describe('相对于项目目录的文件路径，如 src/MyComponent.tsx'),
       content: z.string().describe('要写入的文件内容'),

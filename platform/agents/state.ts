@@ -87,9 +87,15 @@ export interface DelegationState {
   asked: string[];
 }
 
-export type Question =
-  | { type: 'tool-call-approval'; toolCallId: string; toolName: string; args: Record<string, unknown> }
-  | { type: 'tool-call-suspended'; toolCallId: string; toolName: string; suspendPayload: unknown };
+export type Question = {
+  toolCallId: string;
+  toolName: string;
+  /** The key of the sub-agent whose call it is; missing for the run's own agent. */
+  askedBy?: string;
+} & (
+  | { type: 'tool-call-approval'; args: Record<string, unknown> }
+  | { type: 'tool-call-suspended'; suspendPayload: unknown }
+);
 
 export type Answer = { toolCallId: string } & (
   | { kind: 'approve' }

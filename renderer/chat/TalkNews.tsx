@@ -3,6 +3,7 @@ import { findStageByStageId } from '../../common/pipeline';
 import { type t as translate, useTranslation } from '../language';
 import { isFailedReply, selectIsChatBusy, useChatSessionStore } from '../stores';
 import { formatSuspendPayloadText } from './bars/suspendText';
+import { toolTitle } from './parts/read/toolKinds';
 
 /** Between two steps of a turn nothing runs for a moment. */
 const SETTLE_MS = 500;
@@ -40,7 +41,8 @@ export function TalkNews() {
 function questionOf(chat: Chat, t: typeof translate): string | undefined {
   const { pendingSupervisorSuspend: asked, pendingStageApproval: written, pendingApprovals } = chat;
   const [tool] = Object.values(pendingApprovals);
-  if (asked) return formatSuspendPayloadText(asked.suspendPayload);
+  // Nobody wants to hear the marks of Markdown.
+  if (asked) return formatSuspendPayloadText(asked.suspendPayload).replace(/\*\*|`|^#+ /gm, '');
   if (written) {
     const { stageId, fileName } = written;
     const stage = findStageByStageId(stageId);
@@ -48,7 +50,7 @@ function questionOf(chat: Chat, t: typeof translate): string | undefined {
     return `${t('chat.interactionGate.waitingHint')}: ${t('chat.interactionGate.stageSummary', name)}`;
   }
   if (!tool) return undefined;
-  return t('chat.interactionGate.toolSummary', { toolName: tool.toolName.replaceAll('_', ' ') });
+  return t('chat.interactionGate.toolSummary', { toolName: toolTitle(tool.toolName) });
 }
 
 function endOfReply(t: typeof translate): string {

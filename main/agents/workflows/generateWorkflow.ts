@@ -42,7 +42,7 @@ export function buildVideoProductionGeneratePlan(
     `projectId: ${projectId}`,
     ZERAVURARU_EDIT_STEP_PROMPT,
     ...listWishes(wishes),
-    'Follow the video-editor agent canvas assembly handoff. Read canvas.json before editing ZeravUraru HTML.',
+    'Follow the video-editor agent canvas assembly handoff.',
   ];
   return {
     workflowId: GENERATE_WORKFLOW,

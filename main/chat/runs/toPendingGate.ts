@@ -5,7 +5,7 @@ import { buildApprovalArgsPreview } from '../supervisor/toolArgsPreview';
 export function toPendingGate(run: SuspendedRun, streamId: string): PendingGate | undefined {
   const [call] = run.toolCalls;
   if (!call) return undefined;
-  const { toolCallId, toolName, args, suspendPayload } = call;
+  const { toolCallId, toolName, args, suspendPayload, askedBy, film } = call;
   const base = {
     projectId: run.projectId,
     stageId: run.stageId,
@@ -18,5 +18,6 @@ export function toPendingGate(run: SuspendedRun, streamId: string): PendingGate 
     return { kind: 'supervisor_suspend', payload: { ...base, suspendPayload: suspendPayload ?? {} } };
   }
   const text = typeof args === 'string' ? args : JSON.stringify(args ?? {});
-  return { kind: 'tool', payload: { ...base, args: buildApprovalArgsPreview(toolName, text) } };
+  const preview = buildApprovalArgsPreview(toolName, text);
+  return { kind: 'tool', payload: { ...base, args: preview, askedBy, film } };
 }

@@ -30,6 +30,7 @@ import { LiveReply } from '../LiveReply';
 import { buildInteractionDecisionText } from '../runs/interactionDecision';
 import { PendingResolverMap } from '../runs/PendingResolverMap';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
+import { describeCall } from '../supervisor/describeCall';
 import { buildApprovalArgsPreview } from '../supervisor/toolArgsPreview';
 import type { AgentAccess } from './agentAccess';
 import type { ChatSessions } from './ChatSessions';
@@ -212,11 +213,12 @@ class DirectTurn {
 
   private async askForApproval({ payload }: StreamEvent): Promise<boolean> {
     const { projectId, stageId, streamId } = this.request;
+    const told = await describeCall(this.request, payload);
     const toolCallId = String(payload.toolCallId);
     const toolName = textOf(payload.toolName) ?? 'unknown';
     const args = buildApprovalArgsPreview(toolName, JSON.stringify(payload.args ?? {}, null, 2));
     const answer = this.waitForApproval(toolCallId);
-    const request = { projectId, stageId, streamId, toolCallId, toolName, args };
+    const request = { projectId, stageId, streamId, toolCallId, toolName, args, ...told };
     this.services.window.toolApprovalRequest(request);
     const isApproved = await answer;
     const kind = isApproved ? 'tool_approve' : 'tool_decline';

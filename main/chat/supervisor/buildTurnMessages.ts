@@ -3,6 +3,7 @@ import type { ProjectRecord } from '../../../common/project';
 import type { InputMessage } from '../../../platform/agents';
 import { buildProjectContextPrompt, describeEpisode, getProjectContextFields } from '../../instructions';
 import { getProjectDir } from '../../projects';
+import { describeCast } from '../../series';
 import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { describeFilm } from './describeFilm';
@@ -49,6 +50,7 @@ export async function buildTurnMessages(
   ];
   const state = [
     run.episodeId && describeEpisode(run.episodeId),
+    await describeCast(projectId, { isBrief: true }).catch(() => undefined),
     await describeFinished(projectId, run.episodeId),
     !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,

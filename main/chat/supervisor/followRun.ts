@@ -20,6 +20,7 @@ import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
 import type { LiveReply } from '../LiveReply';
 import { type DelegationRun, returnAttempts } from './delegation/DelegationRun';
+import { describeCall } from './describeCall';
 import { normalizeOmActivation } from './memoryNotices';
 import { readProjectAutoApprove } from './readProjectAutoApprove';
 import { buildApprovalArgsPreview, formatToolArgsPreview } from './toolArgsPreview';
@@ -140,7 +141,7 @@ async function answerQuestion(run: RunAtWork, { type, payload }: Question): Prom
   const content = formatToolArgsPreview(toolName, args);
   run.reply.add({ type: 'tool-call', toolName, toolCallId, content });
   const suspension = { toolCallId, toolName, suspendPayload: {} };
-  const answer = await waitForUser(run, suspension, () => askToApprove(run, toolCallId, toolName, args));
+  const answer = await waitForUser(run, suspension, () => askToApprove(run, payload, args));
   if ('status' in answer) return answer;
   return answer.value
     ? agent.approve({ runId, toolCallId }, options)
@@ -161,16 +162,20 @@ async function waitForUser<Value>(
   }
 }
 
-async function askToApprove(
-  run: RunAtWork,
-  toolCallId: string,
-  toolName: string,
-  args: string,
-): Promise<boolean> {
-  const { projectId, stageId, streamId, runId, callbacks } = run;
+async function askToApprove(run: RunAtWork, call: Question['payload'], text: string): Promise<boolean> {
+  const { projectId, stageId, streamId, runId, callbacks, delegations } = run;
+  const toolName = String(call.toolName);
   if (!concernsUserAlone(toolName) && (await readProjectAutoApprove(projectId))) return true;
-  const preview = buildApprovalArgsPreview(toolName, args);
-  return callbacks.approveTool({ projectId, stageId, streamId, runId, toolCallId, toolName, args: preview });
+  return callbacks.approveTool({
+    projectId,
+    stageId,
+    streamId,
+    runId,
+    toolCallId: String(call.toolCallId),
+    toolName,
+    args: buildApprovalArgsPreview(toolName, text),
+    ...(await describeCall(delegations, call)),
+  });
 }
 
 async function askToAnswer(run: RunAtWork, suspension: PendingSuspension): Promise<unknown> {

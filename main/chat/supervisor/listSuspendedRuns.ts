@@ -6,6 +6,7 @@ import {
   SNAPSHOT_AGENT_KEY,
   SNAPSHOT_STREAM_KEY,
 } from '../../../platform/agents';
+import { describeCall } from './describeCall';
 import { stageOfMemoryThread } from './resolveMemoryThread';
 
 type Stored = { runId: string; resourceId: string; createdAt: string; updatedAt: string; snapshot: unknown };
@@ -14,10 +15,17 @@ type Stored = { runId: string; resourceId: string; createdAt: string; updatedAt:
 export async function listSuspendedRuns(agent: Agent, projectId: string): Promise<SuspendedRun[]> {
   const workflows = agent.getMemory()?.storage.workflows;
   const rows = await workflows?.list({ workflowName: AGENT_LOOP_WORKFLOW, resourceId: projectId });
-  return (rows ?? []).flatMap((row) => {
-    const run = toSuspendedRun(row, agent.id, projectId);
-    return run ? { ...run, episodeId: agent.waitingRun(run.runId)?.requestContext.episodeId } : [];
-  });
+  const runs = (rows ?? []).flatMap((row) => toSuspendedRun(row, agent.id, projectId) ?? []);
+  return Promise.all(runs.map((run) => withContext(agent, run)));
+}
+
+async function withContext(agent: Agent, run: SuspendedRun): Promise<SuspendedRun> {
+  const { requestContext, question } = agent.waitingRun(run.runId) ?? {};
+  const place = { projectId: run.projectId, episodeId: requestContext?.episodeId };
+  const [asked, ...others] = run.toolCalls;
+  if (!asked?.requiresApproval || !question) return { ...run, ...place };
+  const told = await describeCall(place, question.payload);
+  return { ...run, ...place, toolCalls: [{ ...asked, ...told }, ...others] };
 }
 
 /** Nothing for a run of another agent, or one that belongs to no chat of the project. */

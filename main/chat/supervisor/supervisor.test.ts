@@ -400,7 +400,12 @@ test('an edit that the page shows is one, whatever tool made it', async () => {
     { text: '现在是 8 秒。' },
   );
   studio.say(projectId, '缩短到 8 秒');
-  await studio.finish(projectId, () => true);
+  // Who is asked can judge it, and who edits has the page at hand.
+  expect(await studio.answer(projectId, true)).toMatchObject({
+    payload: { askedBy: 'videoEditor', film: { before: 12, after: 8, captions: [] } },
+  });
+  await studio.finish(projectId);
+  expect(studio.told('videoEditor').at(-1)).toContain('不必再读：\\n<div data-composition-id');
   expect(toldBack()).toEqual(['现在是 8 秒。']);
 });
 

@@ -36,7 +36,7 @@ export function parseCaptionGroups(html: string): CaptionGroup[] {
       captionId,
       dataStart: secondsOf(attributes['data-start']),
       dataDuration: secondsOf(attributes['data-duration']),
-      words: attributes[OWN_WORDS] ?? textOf(html, findText(elements, element) ?? element),
+      words: attributes[OWN_WORDS] ?? textIn(html, findText(elements, element) ?? element),
       element,
     };
   });
@@ -81,9 +81,15 @@ function secondsOf(text = ''): number {
   return Number.parseFloat(text) || 0;
 }
 
-function textOf(html: string, { content }: PageElement): string {
+/** What a viewer reads in an element, whatever effect shows it. */
+export function wordsOf(html: string, element: PageElement): string {
+  return element.attributes[OWN_WORDS] ?? textIn(html, element);
+}
+
+function textIn(html: string, { content }: PageElement): string {
   if (!content) return '';
   const texts = (node: DefaultTreeAdapterMap['node']): string => {
+    if (node.nodeName === 'style' || node.nodeName === 'script') return '';
     if ('value' in node) return node.value;
     return 'childNodes' in node ? node.childNodes.map(texts).join('') : '';
   };

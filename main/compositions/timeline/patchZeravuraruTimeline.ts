@@ -18,12 +18,15 @@ export interface TimelinePatchResult {
 export async function patchZeravuraruTimeline(
   place: Place,
   patches: TimelinePatch[],
+  /** Hears the text of the page as it was, and as it will be. */
+  onChange?: (before: string, after: string) => void,
 ): Promise<TimelinePatchResult> {
   const episodeId = episodeOf(place);
   let warnings: string[] = [];
   await changeCompositionFile(resolveCompositionFile(folderOf(place)).absolutePath, (html) => {
     const patched = applyTimelinePatches(html, patches);
     warnings = patched.warnings;
+    onChange?.(html, patched.html);
     return patched.html;
   });
   return {

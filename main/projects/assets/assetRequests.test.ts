@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { AskOf } from '../../../bridge';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getProjectDir, registerAssetHandlers } from '..';
+import { getProjectDir, listUploadedPictures, registerAssetHandlers } from '..';
 
 registerAssetHandlers();
 const projectId = 'p1';
@@ -128,4 +128,15 @@ test('an upload answers the file it wrote', async () => {
   const gone = { projectId: 'deleted', fileName: 'a.png', data: bytes };
   await expect(dataOf(ask('asset:upload', gone))).rejects.toThrow('找不到该项目的文件夹');
   expect(existsSync(getProjectDir('deleted'))).toBe(false);
+});
+
+test('agents hear of the pictures that the user has put there himself', async () => {
+  const pictures = [
+    'assets/images/瓶子.png',
+    'assets/images/node-1718000000-2.png',
+    'assets/images/1718000000000-0a1b2c3d-0000.png',
+    'assets/anchors/characters/char-a.jpg',
+  ];
+  for (const path of pictures) putFile(projectId, path);
+  expect(await listUploadedPictures(projectId)).toEqual(['asset://p1/images/%E7%93%B6%E5%AD%90.png']);
 });

@@ -4,7 +4,6 @@ import { dirname, join } from 'node:path';
 import { parseJson } from '../../../common/json';
 import {
   type AnchorStatus,
-  buildNarratorCharacter,
   completeLocation,
   type LocationTimeVariant,
   NARRATOR_CHARACTER_ID,
@@ -15,6 +14,7 @@ import {
 import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { assertSafePathSegment, getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 import { readJsonRecord } from '../record/readJsonRecord';
+import { buildNarrator } from './firstNames';
 
 export type CastKind = 'characters' | 'locations';
 
@@ -64,12 +64,12 @@ export async function writeSeriesLocation(projectId: string, location: SeriesLoc
 }
 
 /** Writes the narrator of a short drama when it has none yet. */
-export async function ensureNarratorCharacter(projectId: string): Promise<void> {
+export async function ensureNarratorCharacter(projectId: string, topic?: string): Promise<void> {
   try {
     await stat(castFile(projectId, 'characters', NARRATOR_CHARACTER_ID));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-    await writeSeriesCharacter(projectId, buildNarratorCharacter(new Date().toISOString()));
+    await writeSeriesCharacter(projectId, buildNarrator(topic, new Date().toISOString()));
   }
 }
 

@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import {
   buildEpisodeRecord,
-  buildNarratorCharacter,
   type EpisodeSummary,
   renderSeriesBibleMarkdown,
   type SeriesBible,
 } from '../../../common/series';
 import type { AspectRatio } from '../../../common/visualSpec';
 import { makeFolder, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
+import { buildNarrator } from './firstNames';
 import type { WorkspaceFiles } from './WorkspaceFiles';
 
 /** The folders every series root has. */
@@ -16,9 +16,13 @@ export async function seedSeriesRootFilesystem(projectFolder: string): Promise<v
   for (const folder of folders) await makeFolder(join(projectFolder, folder));
 }
 
-export async function seedShortDramaNarrator(projectFolder: string, now: string): Promise<void> {
+export async function seedShortDramaNarrator(
+  projectFolder: string,
+  topic: string,
+  now: string,
+): Promise<void> {
   await makeFolder(join(projectFolder, 'assets/audio/characters'));
-  const narrator = buildNarratorCharacter(now);
+  const narrator = buildNarrator(topic, now);
   await writeJsonAtomic(join(projectFolder, 'characters', `${narrator.id}.json`), narrator);
 }
 

@@ -1,5 +1,6 @@
 import { realpathSync } from 'node:fs';
-import { basename, relative, sep } from 'node:path';
+import { basename, relative, resolve, sep } from 'node:path';
+import { toSlashes } from '../../../common/paths';
 import { WORKSPACE_TOOL_PREFIX } from '../../../platform/agents';
 import { getProjectDir, resolveSafePath } from '../../projects';
 import { TOOL_IDS, type ToolId } from '../toolIds';
@@ -67,6 +68,11 @@ export function resolveToolOutput(projectId: string, path: string, tool: ToolId)
   const row = PROTECTED_FILES.find((protectedRow) => names.some((name) => protectedRow.names.includes(name)));
   if (row && !row.owners.includes(tool)) throw new ProtectedFile(row.refusal(tool));
   return file;
+}
+
+/** Whether a path names the page that a film is cut in: nobody changes it without the user's word. */
+export function isFilmPage(path: string): boolean {
+  return plainName(basename(resolve('/', toSlashes(path)))) === 'index.html';
 }
 
 /** Some systems know no letter case, and drop dots and blanks at the end. */

@@ -1,7 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join, relative } from 'node:path';
-import picomatch from 'picomatch';
-import { baseNameOf, toSlashes } from '../../../common/paths';
+import { toSlashes } from '../../../common/paths';
+import type { WantedFiles } from './wantedFiles';
 
 /** Longer texts are none that people and agents write. Films are not read through. */
 const LARGEST_TEXT = 5 * 1024 ** 2;
@@ -9,21 +9,22 @@ const LARGEST_TEXT = 5 * 1024 ** 2;
 /** What grep would say, on a system that has none, as Windows: "file\0line:content" for each line that is found. */
 export async function searchWithoutGrep(
   root: string,
-  search: { pattern: string; include?: string; maxResults: number; useRegex: boolean },
+  search: { pattern: string; maxResults: number; useRegex: boolean },
+  { folder, isWanted }: WantedFiles,
   signal: AbortSignal,
 ): Promise<string> {
-  const { pattern, include, maxResults, useRegex } = search;
+  const { pattern, maxResults, useRegex } = search;
   const expression = useRegex ? new RegExp(pattern) : undefined;
-  const isWanted = include ? picomatch(baseNameOf(include), { dot: true }) : () => true;
   const found: string[] = [];
-  for (const entry of await readdir(root, { recursive: true, withFileTypes: true })) {
+  for (const entry of await readdir(join(root, folder), { recursive: true, withFileTypes: true })) {
     signal.throwIfAborted();
     if (found.length >= maxResults) break;
-    if (!entry.isFile() || !isWanted(entry.name)) continue;
     const file = join(entry.parentPath, entry.name);
+    const path = toSlashes(relative(root, file));
+    if (!entry.isFile() || !isWanted(path)) continue;
     for (const [at, line] of (await readLines(file)).entries()) {
       const isFound = expression ? expression.test(line) : line.includes(pattern);
-      if (isFound) found.push(`${toSlashes(relative(root, file))}\0${at + 1}:${line}`);
+      if (isFound) found.push(`${path}\0${at + 1}:${line}`);
     }
   }
   return found.slice(0, maxResults).join('\n');

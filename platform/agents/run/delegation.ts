@@ -49,7 +49,7 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
     const question = await runSubAgent(turn, call, delegation, agent, waited && answer);
     if (question) {
       if (!delegation.asked.includes(question.toolCallId)) delegation.asked.push(question.toolCallId);
-      return { question };
+      return { question: { askedBy: key, ...question } };
     }
   } catch (error) {
     turn.scope.signal.throwIfAborted();

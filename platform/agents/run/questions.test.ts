@@ -299,7 +299,7 @@ test('a sub-agent that waits for two approvals goes on after a restart', async (
   );
 
   // Whoever restores the run may know no more than that it waits: the approval is then asked again.
-  const payload = { toolCallId, toolName: 'render', args: { file: 'x' } };
+  const payload = { toolCallId, toolName: 'render', args: { file: 'x' }, askedBy: 'videoEditor' };
   const question = { type: 'tool-call-approval', runId: run.runId, payload };
   const stored = { runId: run.runId, requestContext: { episodeId: 'e1' }, question };
   expect(chief().waitingRun(run.runId)).toEqual(stored);

@@ -7,13 +7,26 @@ import type {
   ToolApprovalRequest,
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
-import { findStageByStageId, parseStageDocument, stageDocumentFileName } from '../../../common/pipeline';
+import {
+  findStageByStageId,
+  normalizeAgentId,
+  parseStageDocument,
+  stageDocumentFileName,
+} from '../../../common/pipeline';
 import { episodeOf, placeAtWork, placeNamed } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes, useChatSessionStore, useEpisodeTitle, usePlace, useProjectStore } from '../../stores';
+import {
+  projectRoutes,
+  stageOfAgent,
+  useChatSessionStore,
+  useEpisodeTitle,
+  usePlace,
+  useProjectStore,
+} from '../../stores';
 import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
 import { openResultFile } from '../parts/FileActions';
+import { toolTitle } from '../parts/read/toolKinds';
 import { AdaptationOutcome } from './AdaptationOutcome';
 import { ChangeList, ChangeSummary } from './ChangeList';
 import { ShotList } from './ShotList';
@@ -203,15 +216,18 @@ function StagePreview({ request, onOpen }: { request: StageApprovalRequest; onOp
   );
 }
 
-function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprovalRequest }) {
+function ToolApprovalBar({ request }: { request: ToolApprovalRequest }) {
   const { t } = useTranslation();
+  const { toolName, askedBy } = request;
+  const stage = askedBy ? stageOfAgent(normalizeAgentId(askedBy)) : undefined;
   const answer = (approved: boolean) => useChatSessionStore.getState().respondToApproval('topic', approved);
   return (
     <>
       <Summary Icon={CircleAlert}>
-        {t('chat.interactionGate.toolSummary', { toolName: spaced(toolName) })}
+        {stage && `${t(stage.labelKey)} · `}
+        {t('chat.interactionGate.toolSummary', { toolName: toolTitle(toolName) })}
       </Summary>
-      <ToolRequest toolName={toolName} args={args} />
+      <ToolRequest {...request} />
       <div className="interaction-bar__answer">
         <Button size="large" tone="primary" onClick={() => answer(true)}>
           {t('common.confirm')}
@@ -230,13 +246,15 @@ function SuspendBar({ request }: { request: SupervisorSuspendRequest }) {
   const isAdaptation = toolName === 'confirm_short_drama_adaptation';
   const name = isAdaptation
     ? t('chat.adaptationConfirm.title')
-    : t(`chat.interactionGate.${toolName}`, spaced(toolName));
+    : t(`chat.interactionGate.${toolName}`, toolTitle(toolName));
   return (
     <>
       <Summary Icon={CircleHelp}>
         {name} · {t('chat.interactionGate.suspendSummary')}
       </Summary>
-      <p className="interaction-bar__text">{formatSuspendPayloadText(suspendPayload)}</p>
+      <div className="interaction-bar__text">
+        <MarkdownView content={formatSuspendPayloadText(suspendPayload)} />
+      </div>
       {isAdaptation && <AdaptationOutcome projectId={request.projectId} payload={suspendPayload} />}
       {isAdaptation ? <AdaptationAnswer request={request} /> : <ReplyAnswer to={request.toolCallId} />}
     </>
@@ -295,8 +313,4 @@ function sendWith(send: () => unknown) {
     event.preventDefault();
     send();
   };
-}
-
-function spaced(toolName: string): string {
-  return toolName.replaceAll('_', ' ');
 }

@@ -1,6 +1,7 @@
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import { t } from '../../language';
+import { toolTitle } from '../parts/read/toolKinds';
 
 type Arguments = Record<string, unknown>;
 /** The key of a sentence and what stands in it; nothing when the arguments do not say enough. */
@@ -27,8 +28,11 @@ const SENTENCES: Readonly<Record<string, Sentence>> = {
   zeravuraru_edit: ({ action, filePath }) => {
     const file = textOf(filePath);
     const key = action === 'read' || action === 'list' ? 'readFilm' : 'writeFilm';
-    return [key, { file: file ? ` ${baseNameOf(file)}` : '' }];
+    return [key, { file: file && baseNameOf(file) !== 'index.html' ? ` ${baseNameOf(file)}` : '' }];
   },
+  // Only for the page of a film they ask.
+  workspace_edit_file: () => ['writeFilm', { file: '' }],
+  workspace_write_file: () => ['writeFilm', { file: '' }],
   patch_zeravuraru_timeline: () => ['timeline'],
   apply_effect_pack: quoting('effect', 'packId'),
   editing_backend_execute: ({ phase }) => [phase === 'render' ? 'render' : 'cut'],
@@ -52,7 +56,7 @@ export function toolSentence(toolName: string, args: string): string {
   const known = Object.keys(SENTENCES).find((name) => toolName === name || toolName.endsWith(`_${name}`));
   const [key, words] = (known && SENTENCES[known]?.(isPlainObject(record) ? record : {})) || [
     'other',
-    { name: toolName.replaceAll('_', ' ') },
+    { name: toolTitle(toolName) },
   ];
   return t(`chat.toolWill.${key}`, words);
 }

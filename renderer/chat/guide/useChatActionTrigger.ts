@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
-import { fillTopicPlaceholder, findStageByStageId, stepIdToStageId } from '../../../common/pipeline';
+import { findStageByStageId, stepIdToStageId } from '../../../common/pipeline';
 import { resolveAvailableSkillId, type SkillDoc } from '../../../common/skills';
+import { t } from '../../language';
 import {
   loadSkillCatalog,
   prependAgentMention,
@@ -27,7 +28,7 @@ export function useChatActionTrigger(): void {
     const prompt =
       customPrompt ??
       (stage
-        ? fillTopicPlaceholder(stage.chatPrompt, [topic, description].filter(Boolean).join('\n\n'))
+        ? t(stage.chatPromptKey, { topic: [topic, description].filter(Boolean).join('\n\n') })
         : `Analyze the current stage: ${stageName} for project: "${topic}"`);
 
     const { prepareDraft, setActiveSubAgentStageId, setActiveSkills } = useChatSessionStore.getState();

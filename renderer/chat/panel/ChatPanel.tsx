@@ -15,6 +15,7 @@ import {
 import { Button, Dot, Menu } from '../../widgets';
 import { ToolRequest } from '../bars/ToolRequest';
 import { useCopy } from '../parts/FileActions';
+import { toolTitle } from '../parts/read/toolKinds';
 import { StageIcon } from '../StageIcon';
 import { StageMessageList } from './StageMessageList';
 import './ChatPanel.css';
@@ -123,16 +124,15 @@ function StageChoice({ project, stageId }: { project: ProjectRecord; stageId: st
 function ToolApprovalCard({ stageId, request }: { stageId: string; request: ToolApprovalRequest }) {
   const { t } = useTranslation();
   const answer = (approved: boolean) => useChatSessionStore.getState().respondToApproval(stageId, approved);
-  const name = request.toolName.replaceAll('_', ' ').replace(/(^| )[a-z]/g, (letter) => letter.toUpperCase());
   return (
     <div className="tool-approval">
       <section className="tool-approval__card" aria-label={t('chat.toolApproval.title')}>
         <h3>
           <Lock size={16} aria-hidden />
           <small>{t('chat.toolApproval.title')}</small>
-          <span className="tl-one-line">{name}</span>
+          <span className="tl-one-line">{toolTitle(request.toolName)}</span>
         </h3>
-        <ToolRequest toolName={request.toolName} args={request.args} />
+        <ToolRequest {...request} />
         <p className="tool-approval__buttons">
           <Button size="large" onClick={() => answer(false)}>
             {t('chat.toolApproval.decline')}

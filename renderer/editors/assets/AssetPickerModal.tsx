@@ -75,6 +75,9 @@ function Picker({ project, ...props }: AssetPickerModalProps & { project: Projec
           }
         />
       </div>
+      <p className="asset-picker__hint">
+        {t('assets.addElsewhere', { library: t('sidebar.assets'), button: t('assets.addFiles') })}
+      </p>
       {viewed && <AssetDialog projectId={project.id} asset={viewed} onClose={() => setViewed(undefined)} />}
     </Dialog>
   );

@@ -1,5 +1,5 @@
 import type { NavigateFunction } from 'react-router';
-import { fillTopicPlaceholder, type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
+import { type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
 import { documentPlace, type ProjectRecord, placeAtWork } from '../../../common/project';
 import { t } from '../../language';
 import {
@@ -41,7 +41,7 @@ export function runStage(card: StageOnCard): void {
   const { project, stage, navigate } = card;
   if (stage.stageId === 'topic') {
     const topic = [project.topic, project.description].filter(Boolean).join('\n\n');
-    useChatSessionStore.getState().setDraftInput(fillTopicPlaceholder(stage.chatPrompt, topic));
+    useChatSessionStore.getState().setDraftInput(t(stage.chatPromptKey, { topic }));
     navigate(projectRoutes.overview(project.id));
     return;
   }

@@ -25,7 +25,7 @@ test('a batch orders what is missing, once, and never in another series', async 
   const bridge = installTestBridge({
     // Nobody sees the narrator.
     'series:listCharacters': ({ projectId }) =>
-      ipcOk({ characters: projectId === 'a' ? [buildNarratorCharacter(''), ...cast] : [] }),
+      ipcOk({ characters: projectId === 'a' ? [buildNarratorCharacter('', '旁白'), ...cast] : [] }),
     'visual-spec:read': ipcFail('none'),
     'series:generateCharacterAnchor': ({ characterId }) =>
       characterId === 'char-3' ? ipcFail('anchorUnderWay') : { success: true, taskId: characterId },

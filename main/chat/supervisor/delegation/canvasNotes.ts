@@ -1,11 +1,13 @@
 import { readOpenCanvas } from '../../../../common/canvas';
+import { isUntouchedComposition } from '../../../../common/compositions';
 import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
 import { outlineCanvas } from '../../../canvas';
-import { readPlanArtifact } from '../../../projects';
+import { fileOf, findPlace, readPlanArtifact } from '../../../projects';
+import { keepSeenPage, sha256Of } from '../../../tools';
 import { describeShots } from '../describeFilm';
 import { isCanvasAhead } from '../planOrigins';
 import type { DelegationRun } from './DelegationRun';
-import { KEEP_CANVAS } from './texts';
+import { KEEP_CANVAS, LONGEST_TEXT } from './texts';
 
 type Scope = Pick<DelegationRun, 'projectId' | 'episodeId'>;
 
@@ -37,4 +39,16 @@ export async function describeMedia({ projectId, episodeId }: Scope): Promise<st
     // A broken canvas is told where it is read.
     return undefined;
   }
+}
+
+/** For an editor, too: most wishes change a few words or times of the page. He then knows it as if he had read it. */
+export async function describePage(
+  { projectId, episodeId }: Scope,
+  runId: string,
+  page: string | undefined,
+): Promise<string | undefined> {
+  if (!page || isUntouchedComposition(page) || page.length > LONGEST_TEXT) return undefined;
+  const { absolutePath, relativePath } = fileOf(await findPlace(projectId, episodeId), 'index.html');
+  keepSeenPage({ runId, agent: { agentId: 'video-editor' } }, absolutePath, sha256Of(page));
+  return `影片的页面 ${relativePath} 全文如下，不必再读：\n${page.trimEnd()}`;
 }

@@ -23,7 +23,7 @@ import { sha256Of } from '../../../tools';
 import { describeUserWords } from '../planOrigins';
 import { hasAdaptationReceipt } from '../runContext';
 import { buildProjectFacts } from './buildProjectFacts';
-import { describeMedia, describeNewerShots } from './canvasNotes';
+import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { readFilmPage } from './readFilmPage';
 import {
@@ -90,6 +90,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
       film && (await describeMedia(run)),
+      film && (await describePage(run, request.runId, film.page)),
     ]
       .filter(Boolean)
       .join('\n\n'),

@@ -20,7 +20,7 @@ const STAGE_LABELS: Record<PlanPrimitiveId, string> = {
 export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
   '规划委派顺序门禁：规划链已完成（全部必需规划产物已按顺序语义校验通过，含 canvas）。',
   '默认停止继续委派 researcher / viralWriter / storyboardMaster / promptMaster，请立即输出面向用户的阶段 3 Canvas 摘要：',
-  `（1）用 ${TOOL_IDS.writeFile} 将规划摘要保存到 topic.md；`,
+  `（1）用 ${TOOL_IDS.writeFile} 将规划摘要保存到 topic.md（剧集只写本集的一节）；`,
   '（2）列出已生成文件（research.md、script.md、storyboard.md、assets-prompts.md、canvas.json），以及各类型节点数量和待生成的节点数：',
   `用 ${TOOL_IDS.validateCanvasIntegrity} 的答复，不要读取 canvas.json；`,
   '',
@@ -68,7 +68,7 @@ export function buildPlanOrderGateMessage(
 }
 
 /** As much as one reading of a file answers. */
-const LONGEST_TEXT = 20_000;
+export const LONGEST_TEXT = 20_000;
 
 /** For a step whose file is good already: what it holds, so that the agent can begin with the change. */
 export function buildIncrementalBlock(fileName: string, content: string): string {
@@ -81,8 +81,8 @@ export function buildIncrementalBlock(fileName: string, content: string): string
       '- 分镜某一行改了台词或时长，它的旁白和视频节点会跟着改；改了画面，它的图片和视频节点的提示词要一起改。',
       end,
       '',
-      '画布现状（节点 id 都在这里；要看某个提示词的原文才读 canvas.json）：',
-      outlineCanvas(readOpenCanvas(content)),
+      '画布现状（节点 id 和提示词都在这里；没写到的才读 canvas.json）：',
+      outlineCanvas(readOpenCanvas(content), { withPrompts: true }),
     ].join('\n');
   }
   const rules = [

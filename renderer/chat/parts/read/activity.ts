@@ -58,7 +58,7 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
     rows: rows.map(({ toolName, query, found, isFailed }) => {
       const told = found > 0 ? t('chat.activity.results', { count: found }) : undefined;
       return {
-        text: [toolName, query].filter(Boolean).join(' · '),
+        text: [toolName && toolTitle(toolName), query].filter(Boolean).join(' · '),
         detail: isFailed ? t('chat.delegation.statusError') : told,
       };
     }),

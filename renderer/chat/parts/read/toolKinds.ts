@@ -1,6 +1,7 @@
 import { isDelegationToolName } from '../../../../common/chat';
 import { isSubAgentToolName } from '../../../../common/pipeline';
 import { WORKSPACE_TOOL_PREFIX } from '../../../../platform/agents/names';
+import { t } from '../../../language';
 
 // What a tool's name tells of the place of its calls and results in a message.
 
@@ -33,8 +34,8 @@ export function isReadOrWriteTool(name = ''): boolean {
   return /read_?file|list_files|list_?dir|write_file|edit_file/i.test(name);
 }
 
-/** "generate_video" reads "Generate Video", without what every tool of the workspace begins with. */
+/** What the user knows a tool by. One of an outside server goes by its id: "open_page" reads "Open Page". */
 export function toolTitle(name: string): string {
-  const own = isWorkspaceTool(name) ? name.slice(WORKSPACE_TOOL_PREFIX.length) : name;
-  return own.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
+  const spelled = name.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
+  return t(`chat.toolNames.${name}`, spelled);
 }

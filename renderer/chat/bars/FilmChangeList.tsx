@@ -1,0 +1,36 @@
+import type { FilmChange } from '../../../common/compositions';
+import { formatMinutesSeconds } from '../../../common/text';
+import { useTranslation } from '../../language';
+import './ChangeList.css';
+
+/** How long a film will be, and which of its captions read otherwise then. */
+export function FilmChangeList({ film: { before, after, captions } }: { film: FilmChange }) {
+  const { t } = useTranslation();
+  const seconds = (count: number) => t('chat.shots.seconds', { count: Math.round(count * 10) / 10 });
+  const isLonger = before !== undefined && after !== undefined && before !== after;
+  const length = [isLonger && seconds(before), after && seconds(after)].filter(Boolean).join(' → ');
+  return (
+    <>
+      {length && (
+        <p>{t(before === after ? 'chat.filmChange.sameLength' : 'chat.filmChange.length', { length })}</p>
+      )}
+      <p>
+        {t(captions.length > 0 ? 'chat.filmChange.captions' : 'chat.filmChange.sameCaptions', {
+          count: captions.length,
+        })}
+      </p>
+      {captions.length > 0 && (
+        <ul className="change-list change-list--captions">
+          {captions.map(({ at, before: old, after: next }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: several may stand at one time, and none of them moves
+            <li key={index}>
+              <b>{formatMinutesSeconds(at)}</b>
+              {old && <del>{old}</del>}
+              {next && <ins>{next}</ins>}
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
