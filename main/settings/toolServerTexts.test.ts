@@ -16,6 +16,7 @@ test.each([
   ['-y @db/server postgres://anna:p4ss@host/db', ['-y', '@db/server', '*']],
   ['["--header", "Authorization: Bearer 4f8a-23cd-99", "--port", 80]', ['--header', '*', '--port', '80']],
   ['--api-key 4f8a23 --token=4f8a23 __KEYCHAIN__:7', ['--api-key', '*', '*', '*']],
+  ['-token 4f8a23 -y 4f8a23', ['-token', '*', '-y', '4f8a23']],
   ['--key-file /home/anna/key.json  --verbose', undefined],
   ['', undefined],
 ])('of the arguments %j only the secrets are replaced', (args, mapped) => {

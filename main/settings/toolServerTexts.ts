@@ -37,6 +37,8 @@ export function mapSecretTexts({ command, args }: Texts, map: (text: string) => 
 }
 
 function holdsSecret(text: string, before = ''): boolean {
-  const isNamed = before.startsWith('--') && !showsSecret(before) && showsSecret(`${before} ${text}`);
+  // Some programs write their options with one dash.
+  const option = before.replace(/^-(?=[a-z]{2})/i, '--');
+  const isNamed = option.startsWith('--') && !showsSecret(option) && showsSecret(`${option} ${text}`);
   return isNamed || isKeyPlaceholder(text) || showsSecret(text);
 }

@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { isAbsolute, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
 import { isSame } from '../../common/json';
@@ -359,7 +360,18 @@ async function defineServer(
   }
   const folder = folderOf(config.name);
   await makeFolder(folder);
-  return { command, args: parseMcpArgs(args), ...(env && { env }), folder, log };
+  const given = parseMcpArgs(args).map(findFromStart);
+  return { command: findFromStart(command), args: given, ...(env && { env }), folder, log };
+}
+
+/**
+ * The path of a program or file may be given from where the studio was started, as in "tools/server.py" or
+ * "--db=notes.db": the server itself starts elsewhere.
+ */
+function findFromStart(text: string): string {
+  const [, option = '', path = ''] = /^(-[^=]*=)?(.*)$/s.exec(text) ?? [];
+  const namesFile = /[^./\\]/.test(path) && /[./\\]/.test(path) && !isAbsolute(path);
+  return namesFile && existsSync(path) ? option + resolve(path) : text;
 }
 
 /** What a server writes without a place stays here, and apart from that of others. */

@@ -1,6 +1,6 @@
 import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
@@ -90,8 +90,10 @@ test('a server that dies is shown so, and is back for the next call and the next
 });
 
 test('each server starts in a folder of its own, whatever it is called', async () => {
-  const names = ['notes', '../..'];
-  for (const name of names) await manager.connectServer(server(name, 'where'));
+  await manager.connectServer(server('notes', 'where'));
+  // Given from where the studio was started.
+  const args = JSON.stringify([relative(process.cwd(), script), 'where']);
+  await manager.connectServer({ ...server('../..'), args });
   const tools = Object.values(await listMcpAgentTools(manager)).filter(({ id }) => id.endsWith('_pid'));
   const folders = await Promise.all(tools.map(pidOf));
   const home = join(realpathSync(dirname(script)), '.tessaloom/tool-servers');

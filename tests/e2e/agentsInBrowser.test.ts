@@ -109,12 +109,18 @@ const answer = async (site: string, button: string) => {
 test('agents read and touch a site once the user has allowed it, and no other meanwhile', async () => {
   const [ofMail, ofBlog] = [`http://${hostOf(mail)}/`, `http://${hostOf(blog)}/`];
   const { chat } = doubles.gateway;
+  const frame = `const mail = document.createElement('iframe');
+    mail.src = ${JSON.stringify(ofMail)};
+    document.body.append(mail);
+    return new Promise((shown) => { mail.onload = () => shown('there'); });`;
   const breakout = '})(); document.title + (async function () {';
   chat.reply(
     { tool: 'mcp_browser-control_navigate' },
     next(use('list_tabs', { sites: [hostOf(mail)] })),
     next(use('navigate', { url: ofBlog }), use('navigate', { url: ofBlog })),
     next(use('get_web_content')),
+    next(use('inject_script', { code: frame })),
+    next(use('screenshot')),
     next(use('navigate', { url: `${ofBlog}round` })),
     next(use('navigate', { url: `${ofBlog}go` })),
     next(
@@ -137,9 +143,12 @@ test('agents read and touch a site once the user has allowed it, and no other me
   await answer(hostOf(mail), '拒绝');
   expect(heard[1]).toContain(hostOf(mail));
   expect(heard[3]).toContain('Nothing new');
-  expect(heard[4]).toContain('Blog');
-  for (const refused of heard.slice(5, 7)) expect(refused).toContain(`The tab shows ${hostOf(mail)}`);
-  expect(heard[6]!.match(/The tab shows/g)).toHaveLength(6);
+  expect(heard[4]).toContain('there');
+  expect(heard[5]).toContain('shows another site in a frame');
+  expect(heard[6]).toContain('Blog');
+  for (const refused of heard.slice(7, 9)) expect(refused).toContain(`The tab shows ${hostOf(mail)}`);
+  expect(heard[7]).toContain(`Then open ${ofBlog}go again.`);
+  expect(heard[8]!.match(/The tab shows/g)).toHaveLength(6);
   expect(heard.join()).not.toContain(SECRET);
   await answer(hostOf(mail), '确认');
   await main.waitFor('.chat-list ::-p-text(看完了。)');

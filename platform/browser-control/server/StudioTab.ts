@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../errors';
 import type { BrowserLink } from './BrowserLink';
 import { SiteRefused, siteOf } from './sites';
 
@@ -62,8 +63,9 @@ export class StudioTab {
       })).catch((error) => {
         strayedAt = error instanceof SiteRefused ? (strayedAt ?? Date.now()) : undefined;
         // The page goes on to another one.
-        if (Date.now() > (strayedAt ? strayedAt + DETOUR_MS : deadline)) throw error;
-        return undefined;
+        if (Date.now() <= (strayedAt ? strayedAt + DETOUR_MS : deadline)) return undefined;
+        // Short links lead to other sites, and only they know the page there.
+        throw strayedAt ? new Error(`${messageOf(error)} Then open ${url.href} again.`) : error;
       });
       this.signal?.throwIfAborted();
       if (page && (!page.isLoading || Date.now() > deadline)) return { url: page.url, title: page.title };

@@ -1,5 +1,7 @@
 import { z } from 'zod';
 import type { BrowserTab } from '../../protocol';
+import { showsOtherSites } from '../page/showsOtherSites';
+import type { StudioTab } from '../StudioTab';
 import { siteOf } from '../sites';
 import { type BrowserTool, defineTool } from './BrowserTool';
 
@@ -46,23 +48,36 @@ const injectScript = defineTool({
   },
 });
 
+const OTHER_SITES =
+  'The page shows another site in a frame, which the user may not have allowed. Read the text instead, or remove the frame with inject_script before.';
+
 const screenshot: BrowserTool = {
   name: 'screenshot',
   description: 'A picture of the visible part of the page. Large and slow: read the text where that will do.',
   input: z.object({}),
-  async run(_, { tab }) {
-    // The browser draws a tab in the background only for who films it.
-    await tab.send('Page.startScreencast', { format: 'jpeg', quality: 1 }).catch(() => undefined);
-    try {
-      const picture = { format: 'jpeg', quality: 70 };
-      const { data } = await tab.whileHere(() =>
-        tab.send<{ data: string }>('Page.captureScreenshot', picture),
-      );
-      return [{ type: 'image', data, mimeType: 'image/jpeg' }];
-    } finally {
-      await tab.send('Page.stopScreencast').catch(() => undefined);
-    }
+  async run(_, { tab, sites }) {
+    const checkFrames = async () => {
+      if (sites && (await showsOtherSites(tab, sites))) throw new Error(OTHER_SITES);
+    };
+    const data = await tab.whileHere(async () => {
+      await checkFrames();
+      const picture = await takePicture(tab);
+      await checkFrames();
+      return picture;
+    });
+    return [{ type: 'image', data, mimeType: 'image/jpeg' }];
   },
 };
+
+async function takePicture(tab: StudioTab): Promise<string> {
+  // The browser draws a tab in the background only for who films it.
+  await tab.send('Page.startScreencast', { format: 'jpeg', quality: 1 }).catch(() => undefined);
+  try {
+    const picture = { format: 'jpeg', quality: 70 };
+    return (await tab.send<{ data: string }>('Page.captureScreenshot', picture)).data;
+  } finally {
+    await tab.send('Page.stopScreencast').catch(() => undefined);
+  }
+}
 
 export const tabTools: BrowserTool[] = [listTabs, navigate, injectScript, screenshot];
