@@ -1,5 +1,6 @@
 export * from './fieldsThatFit';
 export * from './isSame';
+export * from './isTooDeep';
 export * from './parseJsonWithLocation';
 export * from './plainObject';
 export * from './textOf';

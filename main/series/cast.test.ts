@@ -48,6 +48,8 @@ test('the narrator leads the list, and a broken file hides only itself', async (
   const written = { id: 'loc-half', name: '门口', mood: 'dark' };
   filesOf(id).write('locations/half.json', written);
   filesOf(id).write('locations/broken.json', '{');
+  // No window could be sent it, nor the others with it.
+  filesOf(id).write('locations/deep.json', `{"id": "deep", "x": ${'['.repeat(5000)}${']'.repeat(5000)}}`);
   expect(await dataOf(ask('series:listLocations', { projectId: id }))).toEqual({ locations: [written] });
 });
 

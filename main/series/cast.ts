@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { AskOf } from '../../bridge';
 import { messageOf } from '../../common/errors';
-import { isPlainObject, parseJson } from '../../common/json';
+import { isPlainObject, isTooDeep, parseJson } from '../../common/json';
 import {
   buildSeriesCharacter,
   buildSeriesLocation,
@@ -101,6 +101,7 @@ async function readJsonFilesInDir<Member>(
     try {
       const record: unknown = parseJson(await readFile(join(folder, name), 'utf8'));
       if (!isPlainObject(record)) throw new Error('no record');
+      if (isTooDeep(record)) throw new Error('nested too deep');
       // Agents keep a copy of a card: it goes by the name of its file, or the two could not be told apart.
       const isCopy = name !== `${record.id}.json` && names.includes(`${record.id}.json`);
       return toMember(isCopy ? { ...record, id: basename(name, '.json') } : record);

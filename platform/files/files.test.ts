@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import {
   copyFileAtomic,
   findOnPath,
+  fingerprintOf,
   getDirectorySize,
   getDirectorySizeExcluding,
   homeFolder,
@@ -116,6 +117,7 @@ test('only ordinary files are read, and no longer ones than asked for', async ()
   expect(readRegularTextSync(file, 4)).toBe('four');
   expect(() => readRegularTextSync(file, 3)).toThrow('too large');
   await expect(readTextIfThere(devNull)).rejects.toThrow('no ordinary file');
+  await expect(fingerprintOf(devNull)).rejects.toThrow('no ordinary file');
   expect(await readTextIfThere(join(folder, 'none'))).toBeUndefined();
 });
 

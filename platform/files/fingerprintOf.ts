@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { open, stat } from 'node:fs/promises';
+import { assertRegular } from './readRegularFile';
 
 const PIECE = 64 * 1024;
 const PIECES = 6;
@@ -10,10 +11,12 @@ const MOST_KNOWN = 20_000;
 
 /**
  * Tells whether a file holds what it held, wherever it lies and whenever it was written. Of a large one only pieces are
- * read, spread over all of it: enough for media, which change as a whole. Fails when there is no such file.
+ * read, spread over all of it: enough for media, which change as a whole. Fails when there is no such ordinary file.
  */
 export async function fingerprintOf(path: string): Promise<string> {
-  const { size, mtimeMs, ctimeMs, ino } = await stat(path);
+  const found = await stat(path);
+  assertRegular(path, found);
+  const { size, mtimeMs, ctimeMs, ino } = found;
   const state = [size, mtimeMs, ctimeMs, ino].join();
   const before = known.get(path);
   if (before?.state === state) return before.fingerprint;

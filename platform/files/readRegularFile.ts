@@ -19,7 +19,7 @@ export function readRegularTextSync(file: string, longest = Infinity): string {
   return readFileSync(file, 'utf8');
 }
 
-function assertRegular(file: string, found: Stats, longest: number): void {
+export function assertRegular(file: string, found: Stats, longest = Infinity): void {
   // The system itself refuses to read a folder, in words that all know.
   if (!found.isFile() && !found.isDirectory()) throw new Error(`${file} is no ordinary file`);
   if (found.isFile() && found.size > longest) throw new Error(`${file} is too large: ${found.size} bytes`);

@@ -33,7 +33,7 @@ export async function readMadeFrom(workspace: string): Promise<MadeFrom> {
   return madeFromSchema.safeParse(tryParseJson(text ?? '')).data ?? {};
 }
 
-export function keepMadeFrom(workspace: string, part: MadeFrom): Promise<void> {
+export async function keepMadeFrom(workspace: string, part: MadeFrom): Promise<void> {
   const file = fileIn(workspace);
   return withKeyedLock(file, async () => {
     await writeJsonAtomic(file, { ...(await readMadeFrom(workspace)), ...part });

@@ -1,5 +1,7 @@
-import { statSync, utimesSync } from 'node:fs';
-import { beforeEach, expect, test } from 'vitest';
+import { mkdtempSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Place } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { keepFilmSources, readFilmSources } from './filmSources';
@@ -84,6 +86,13 @@ test('a new medium is offered to the editor once; what he leaves out stays out',
   expect(await step()).toBe('behind');
   await (await beginCut(place))();
   expect(await step()).toBe('film');
+});
+
+test('a cut is done, though nothing can be kept where its films lie', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  rmSync(join(workspace, 'exports'), { recursive: true });
+  symlinkSync(mkdtempSync(join(tmpdir(), 'disk-')), join(workspace, 'exports'));
+  expect(await (await beginCut(place))()).toEqual([]);
 });
 
 test('a picture that no shot leads to changes nothing, made or not; one of a shot does', async () => {

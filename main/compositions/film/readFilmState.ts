@@ -74,9 +74,10 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
       ];
       if (left.length > 0) return left.map(({ node }) => nodeDisplayLabel(node));
     }
+    // The cut is there, and paid for, though its folder of films may be a link to another place.
     await keepMadeFrom(workspace, {
       cut: { at, media: media.map(({ print }) => print), lines, sounds },
-    });
+    }).catch(console.warn);
     return [];
   };
 }

@@ -38,13 +38,16 @@ export async function listProjectAssets({
   type,
   episodeId,
 }: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
+  const linked: string[] = [];
   const assets = episodeId
-    ? await scanAssetFiles(projectId, episodeAssetsDir(projectId, episodeId))
+    ? await scanAssetFiles(projectId, episodeAssetsDir(projectId, episodeId), linked)
     : [
-        ...(await scanAssetFiles(projectId, projectAssetsDir(projectId))),
+        ...(await scanAssetFiles(projectId, projectAssetsDir(projectId), linked)),
         ...(await listDecks(projectId)),
-        ...(await listAllEpisodeAssets(projectId)),
+        ...(await listAllEpisodeAssets(projectId, linked)),
       ];
+  // Beside others a linked folder is left out. Who sees an empty list would take it for a loss: this throws.
+  if (assets.length === 0 && linked[0]) resolveInWorkspace(projectFolder(projectId), linked[0]);
   return assets
     .filter((asset) => !type || type === 'all' || asset.type === type)
     .sort(newestFirst(({ createdAt }) => createdAt));
@@ -70,10 +73,10 @@ async function listDecks(projectId: string): Promise<ProjectAsset[]> {
 
 const isDeck = (fileName: string) => assetTypeOfFile(fileName) === 'ppt';
 
-async function listAllEpisodeAssets(projectId: string): Promise<ProjectAsset[]> {
+async function listAllEpisodeAssets(projectId: string, linked: string[]): Promise<ProjectAsset[]> {
   const episodes = await episodeFolders(projectId);
   const folders = episodes.flatMap((episode) => ASSET_DIR_NAMES.map((name) => join(episode, 'assets', name)));
-  return (await Promise.all(folders.map((folder) => scanAssetFiles(projectId, folder)))).flat();
+  return (await Promise.all(folders.map((folder) => scanAssetFiles(projectId, folder, linked)))).flat();
 }
 
 async function episodeFolders(projectId: string): Promise<string[]> {
@@ -85,20 +88,20 @@ async function episodeFolders(projectId: string): Promise<string[]> {
 }
 
 /**
- * Every asset in a folder and below it; a folder that cannot be listed has none. Throws for one that is linked to
- * another place: its user would take an empty list for a loss.
+ * Every asset in a folder and below it; a folder that cannot be listed has none. Folders that a link leads out of the
+ * project are noted in `linked`.
  */
-async function scanAssetFiles(projectId: string, folder: string): Promise<ProjectAsset[]> {
+async function scanAssetFiles(projectId: string, folder: string, linked: string[]): Promise<ProjectAsset[]> {
   const project = projectFolder(projectId);
-  resolveInWorkspace(project, folder);
+  if (!resolveInside(project, folder)) {
+    if (await pathIsDirectory(folder)) linked.push(folder);
+    return [];
+  }
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const found = entries.map(async (entry) => {
     const path = join(folder, entry.name);
-    if (entry.isDirectory()) return scanAssetFiles(projectId, path);
-    if (entry.isSymbolicLink() && !resolveInside(project, path)) {
-      if (await pathIsDirectory(path)) resolveInWorkspace(project, path);
-      return [];
-    }
+    const isLinkedAway = entry.isSymbolicLink() && !resolveInside(project, path);
+    if (entry.isDirectory() || isLinkedAway) return scanAssetFiles(projectId, path, linked);
     const asset = await readAsset(path);
     return asset ? [asset] : [];
   });

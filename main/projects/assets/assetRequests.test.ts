@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -36,6 +36,17 @@ test('the list holds anchors and episodes, each file once', async () => {
   expect((await list({ type: 'image' })).sort()).toEqual([...images].sort());
   expect(await list({ type: 'image', episodeId: 'ep-001' })).toEqual([images[2]]);
   expect(await list({ type: 'all' })).toHaveLength(4);
+});
+
+test('a folder that is linked to another place hides itself alone, and says why when nothing else is there', async () => {
+  const elsewhere = mkdtempSync(join(tmpdir(), 'elsewhere-'));
+  writeFileSync(join(elsewhere, 'own.png'), 'x');
+  const picture = putFile(projectId, 'assets/images/a.png');
+  symlinkSync(elsewhere, join(getProjectDir(projectId), 'assets/footage'));
+  symlinkSync(join(elsewhere, 'own.png'), join(getProjectDir(projectId), 'assets/own.png'));
+  expect(await list()).toEqual(['assets/images/a.png']);
+  rmSync(picture);
+  await expect(list()).rejects.toThrow('assets/footage 通过链接指向了项目之外');
 });
 
 test('a file bears the name of the node that shows it', async () => {

@@ -41,7 +41,7 @@ test('an address that leads out of the project, or to no file, fails', async () 
   putFile('P1', 'assets/images/a.png');
   symlinkSync(outside, join(getProjectDir('P1'), 'assets', 'link'));
   const faults = {
-    'asset://P1/link/a.png': 'Invalid asset path',
+    'asset://P1/link/a.png': 'assets/link/a.png 通过链接指向了项目之外',
     'asset://P1/images/..%2F..%2Fproject.json': 'Invalid asset path',
     'asset://P1/images': 'Asset must be a file',
     'asset://P1/images/b.png': '找不到 b.png',

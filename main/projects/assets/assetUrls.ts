@@ -65,9 +65,7 @@ export function assetUrlToProjectFilePath(assetUrl: string): string {
   assertSafeProjectId(projectId);
   const segments = path.split('/').filter((segment) => segment !== '');
   const inProject = assetSegmentsToRelativePath(segments.map(decodeURIComponent));
-  const file = resolveInside(getProjectDir(projectId), inProject);
-  if (!file) throw new Error('Invalid asset path');
-  return file;
+  return resolveInWorkspace(getProjectDir(projectId), inProject);
 }
 
 /** Where a generated file goes, and how its address is made. */

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
-import { resolveInside } from '../../../platform/files';
+import { fileSizeOrZero, resolveInside } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
 import { listProjectAssets } from './assetFiles';
 
@@ -14,5 +14,7 @@ export async function findCover(projectId: string): Promise<string | undefined> 
 async function findExport(folder: string): Promise<string | undefined> {
   const names = await readdir(join(folder, 'exports')).catch(() => []);
   const film = names.find((name) => name.startsWith('final.') && assetTypeOfFile(name) === 'video');
-  return film && resolveInside(folder, join('exports', film));
+  const file = film && resolveInside(folder, join('exports', film));
+  // A still of a pipe, which somebody may have packed, would never come, nor that of any other film.
+  return file && (await fileSizeOrZero(file)) > 0 ? file : undefined;
 }

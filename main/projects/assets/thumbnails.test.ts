@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, utimesSync } from 'node:fs';
+import { readdirSync, rmSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
@@ -61,3 +61,13 @@ test('a project shows its newest picture, and its film while it has none', async
   putFile('p1', 'assets/images/a.png', await drawing('#000'));
   expect(await look(cover)).toEqual(['webp', 240, 'dark']);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a pipe in the place of the film is no picture, and nobody waits for it',
+  async () => {
+    const film = putFile('p1', 'exports/final.mp4');
+    rmSync(film);
+    execFileSync('mkfifo', [film]);
+    expect(await look(`${projectCoverUrl('p1', '1')}&width=240`)).toBe(204);
+  },
+);

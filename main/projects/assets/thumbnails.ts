@@ -3,7 +3,7 @@ import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { extname, join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
-import { resolveInside, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readRegularFile, resolveInside, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { getProjectDir, resolveInWorkspace } from '../record/projectPaths';
@@ -36,7 +36,7 @@ export async function readThumbnail(
     // The copy carries the time of its original: another file in its place may well be older.
     const { mtime } = await stat(file);
     const known = await stat(kept).catch(() => undefined);
-    if (known && Math.abs(known.mtimeMs - mtime.getTime()) < 2) return readFile(kept);
+    if (known && Math.abs(known.mtimeMs - mtime.getTime()) < 2) return readRegularFile(kept);
     const made = await makeThumbnail(file, type, width, signal);
     // On a disk that is full or read-only the picture shows all the same.
     await writeFileAtomic(kept, made)

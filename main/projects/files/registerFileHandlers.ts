@@ -40,7 +40,14 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
   });
   registerIpcHandler(
     channels.readDir,
-    answer('Failed to read directory', async (request) => ipcOk({ entries: await readDirectory(request) })),
+    answer('Failed to read directory', async (request) => {
+      try {
+        return ipcOk({ entries: await readDirectory(request) });
+      } catch (error) {
+        if (error instanceof LeadsOut) return ipcFail(error.message, 'LEADS_OUT');
+        throw error;
+      }
+    }),
   );
   registerIpcHandler(
     channels.readDirTree,

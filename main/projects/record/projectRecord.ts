@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isPlainObject, parseJson } from '../../../common/json';
+import { isPlainObject, isTooDeep, parseJson } from '../../../common/json';
 import {
   normalizeComplianceList,
   normalizePublishPlatforms,
@@ -60,16 +60,8 @@ export function parseProjectRecord(text: string, projectId: string): ProjectReco
   if (!isPlainObject(stored) || !Array.isArray(stored.episodes ?? [])) {
     throw new Error(`project.json of ${projectId} holds no project`);
   }
-  // Such a one cannot be sent to a window, and would take the list of all others along.
-  if (isDeeperThan(MOST_LEVELS, stored)) throw new Error(`project.json of ${projectId} is nested too deep`);
+  if (isTooDeep(stored)) throw new Error(`project.json of ${projectId} is nested too deep`);
   return normalizeProjectRecord(stored as unknown as ProjectRecord);
-}
-
-const MOST_LEVELS = 100;
-
-function isDeeperThan(levels: number, value: unknown): boolean {
-  if (typeof value !== 'object' || value === null) return false;
-  return levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part));
 }
 
 /** Reads project.json; null when there is none to be read. */

@@ -1,7 +1,8 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { parseJson } from '../../../common/json';
+import { readRegularText } from '../../../platform/files';
 
 const REQUIRED_PROJECT_DIRS = ['assets', 'exports', 'temp'];
 const REQUIRED_TEXTS = ['id', 'slug', 'topic', 'createdAt'];
@@ -18,7 +19,7 @@ export async function validateProjectStructure(
     else if (!entry.isDirectory()) errors.push(`Required directory is not a folder: ${name}/`);
   }
   try {
-    const record = parseJson(await readFile(join(projectDir, 'project.json'), 'utf8'));
+    const record = parseJson(await readRegularText(join(projectDir, 'project.json')));
     const missing = REQUIRED_TEXTS.filter(
       (field) => typeof record?.[field] !== 'string' || !record[field].trim(),
     );

@@ -24,7 +24,7 @@ interface VideoPreviewProps {
 /** Plays the latest film of the open project, or of one of its episodes. */
 export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
-  const { film, version, isRefreshing, refresh } = useExports(place);
+  const { film, refusal, version, isRefreshing, refresh } = useExports(place);
   const { step, percent, media } = useFilmStep(place);
   const isOutdated = step === 'cut' || step === 'behind';
   // Media that are to be made come first: the bar has them made, and cut in.
@@ -46,7 +46,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
         <EmptyState
           icon={icon}
           title={t('videoPreview.noVideo')}
-          text={t('videoPreview.noVideoDesc')}
+          text={refusal ?? t('videoPreview.noVideoDesc')}
           action={place && isNext ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton}
         />
       );

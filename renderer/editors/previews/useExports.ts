@@ -13,6 +13,8 @@ export function useExports(place: Place | undefined) {
   const projectId = place?.projectId;
   const episodeId = place && episodeOf(place);
   const [entries, setEntries] = useState<DirectoryEntry[]>([]);
+  /** Why there is nothing to list: the user may have linked the folder to another disk. */
+  const [refusal, setRefusal] = useState<string>();
   const [round, setRound] = useState(0);
   const [isRefreshing, setRefreshing] = useState(false);
   const [beginList] = useState(latestOnly);
@@ -22,7 +24,9 @@ export function useExports(place: Place | undefined) {
     if (!projectId) return setEntries([]);
     const answer = await appBridge.file.readDir({ projectId, episodeId }).catch(() => undefined);
     // What was listed stays when the folder cannot be read for once.
-    if (answer?.success && isLatest()) setEntries(answer.data.entries);
+    if (!answer || !isLatest()) return;
+    if (answer.success) setEntries(answer.data.entries);
+    setRefusal(!answer.success && answer.code === 'LEADS_OUT' ? answer.error : undefined);
   }, [projectId, episodeId, beginList]);
 
   useEffect(() => {
@@ -42,5 +46,5 @@ export function useExports(place: Place | undefined) {
   }
   const film = chooseExport(entries);
   // For a new address each time, or the window would show the film it has kept.
-  return { film, version: `${round}-${film?.updatedAt}`, isRefreshing, refresh };
+  return { film, refusal, version: `${round}-${film?.updatedAt}`, isRefreshing, refresh };
 }

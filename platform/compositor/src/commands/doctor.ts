@@ -1,5 +1,6 @@
-import { access, constants, readFile } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readRegularText } from '../../../files';
 import { checkSpeechModel } from '../../../speech';
 import { gsapFiles } from '../assets';
 import { declaredFamilies } from '../composition/fonts';
@@ -46,7 +47,7 @@ export async function run(args: string[]): Promise<number> {
       return folder;
     }),
     check('fonts', false, async () => {
-      const css = await readFile(join(folder, 'fonts', 'font-face.css'), 'utf8').catch(() => undefined);
+      const css = await readRegularText(join(folder, 'fonts', 'font-face.css')).catch(() => undefined);
       if (css === undefined) throw new Error('This folder has no fonts/font-face.css');
       const families = declaredFamilies(css);
       return `${families.length} families`;

@@ -47,14 +47,17 @@ function swap(finished: string, output: string, aside: string): void {
   }
 }
 
-/** Removes what renders that were killed left beside the output. */
+/**
+ * Removes what renders that were killed left beside the output, and what bears the name that this one will write to: an
+ * earlier process may have had its number, and a stranger's project may hold a link there.
+ */
 export async function removeLeftovers(output: string): Promise<void> {
   const folder = dirname(output);
   const names = await readdir(folder).catch(() => []);
   for (const name of names) {
     const rest = name.startsWith(`${stemOf(output)}.`) ? name.slice(stemOf(output).length) : '';
     const [, pid, old] = /^\.(\d+)(\.old)?\.tmp$/.exec(rest) ?? [];
-    if (!pid || isAlive(Number(pid))) continue;
+    if (!pid || (Number(pid) !== process.pid && isAlive(Number(pid)))) continue;
     // Killed in the midst of a swap: the earlier film is still here.
     const isLost = old && !(await lstat(output).catch(() => undefined));
     if (isLost) await rename(join(folder, name), output);
