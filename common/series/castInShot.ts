@@ -34,17 +34,19 @@ export function findCastInShots(
   // The narrator is never seen.
   const people = characters.filter(({ isSystem }) => !isSystem);
   const places = locations.map(completeLocation);
+  const findPeople = finderOf(people, 'characterRef');
+  const findPlaces = finderOf(places, 'locationRef');
   let place: SeriesLocation | undefined;
   let light: LocationTimeVariant | undefined;
   return new Map(
     shots.map((shot) => {
-      const seen = findNamed(shot, 'characterRef', people).map((character) => ({
+      const seen = findPeople(shot).map((character) => ({
         id: character.id,
         name: resolveCharacterProfile(character).name,
         pictureUrl: character.anchorImageUrl,
         isComing: character.anchorStatus === 'generating',
       }));
-      const [named] = findNamed(shot, 'locationRef', places);
+      const [named] = findPlaces(shot);
       if (named || refOf(shot, 'locationRef')) {
         place = named;
         light = undefined;
@@ -79,29 +81,34 @@ function refOf({ customFields }: StoryboardShot, field: RefField): string {
 
 const sightOf = ({ scene, description }: StoryboardShot) => `${scene}\n${description}`;
 
-/** The ids of all whom a text such as the name of a node means. */
-export function findCastInLabel(text: string, { characters, locations }: Cast): string[] {
-  return findNames(text.toLowerCase(), [...characters, ...locations.map(completeLocation)], true).map(
-    ({ id }) => id,
-  );
+/** Finds the ids of all whom a text such as the name of a node means. */
+export function castInLabels({ characters, locations }: Cast): (text: string) => string[] {
+  const names = listNames([...characters, ...locations.map(completeLocation)], true);
+  return (text) => findNames(text.toLowerCase(), names).map(({ id }) => id);
 }
 
-function findNamed<Member extends { id: string; name: string }>(
-  shot: StoryboardShot,
-  field: RefField,
+function finderOf<Member extends { id: string; name: string }>(
   members: readonly Member[],
-): Member[] {
-  const refs = refOf(shot, field);
-  return refs ? findNames(refs.toLowerCase(), members, true) : findNames(sightOf(shot), members, false);
+  field: RefField,
+): (shot: StoryboardShot) => Member[] {
+  const [inRefs, inText] = [listNames(members, true), listNames(members, false)];
+  return (shot) => {
+    const refs = refOf(shot, field);
+    return refs ? findNames(refs.toLowerCase(), inRefs) : findNames(sightOf(shot), inText);
+  };
 }
 
-/** In the order of the text. A long name is no second one for whoever has a part of it. */
-function findNames<Member extends { id: string; name: string }>(
-  text: string,
+interface Name<Member> {
+  member: Member;
+  name: string;
+}
+
+/** The longest first. */
+function listNames<Member extends { id: string; name: string }>(
   members: readonly Member[],
   isRef: boolean,
-): Member[] {
-  const names = members
+): Name<Member>[] {
+  return members
     .flatMap((member) => {
       const [short = ''] = member.name.split(/[(（]/);
       if (isRef)
@@ -111,6 +118,10 @@ function findNames<Member extends { id: string; name: string }>(
     })
     .map(({ member, name }) => ({ member, name: name.trim() }))
     .sort((one, other) => other.name.length - one.name.length);
+}
+
+/** In the order of the text. A long name is no second one for whoever has a part of it. */
+function findNames<Member>(text: string, names: readonly Name<Member>[]): Member[] {
   const found = new Map<Member, number>();
   let left = text;
   for (const { member, name } of names) {

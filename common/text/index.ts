@@ -4,5 +4,6 @@ export { decodeMarkup } from './decodeMarkup';
 export { decodeText } from './decodeText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';
+export { quoteNames } from './quoteNames';
 export { stripTags } from './stripTags';
 export { type TextValues, type Translate, translate } from './translate';

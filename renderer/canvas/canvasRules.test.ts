@@ -58,6 +58,8 @@ test.each([
   ['aiImage', { prompt: 'fog' }, 'runnable'],
   ['aiImage', { prompt: 'fog', status: 'generating' }, 'generating'],
   ['aiImage', { prompt: 'fog', status: 'error', resultImageUrl: 'asset://p/images/a.png' }, 'succeeded'],
+  ['aiImage', { prompt: 'fog', resultImageUrl: 'asset://p/images/a.png' }, 'succeeded'],
+  ['aiImage', { prompt: 'fog', status: 'idle', resultImageUrl: 'asset://p/images/a.png' }, 'runnable'],
   ['aiVideo', { prompt: 'fog' }, 'notRunnable'],
   ['aiVideo', { prompt: 'fog', sourceImageUrls: ['asset://p/images/a.png'] }, 'runnable'],
   ['aiVideoUpscale', { sourceVideoUrl: 'asset://p/videos/a.mp4', durationError: 'too long' }, 'notRunnable'],

@@ -1,6 +1,6 @@
 import { textOf } from '../../json';
 import { groupBy } from '../../lists';
-import { type Cast, findCastInLabel, findCastInShots, type SeenInShot } from '../../series/castInShot';
+import { type Cast, castInLabels, findCastInShots, type SeenInShot } from '../../series/castInShot';
 import { collectStoryboardShots, type GraphNode, indexById, shotOfLink } from '../canvasGraph';
 import { pictureOf } from './inputs';
 
@@ -19,6 +19,10 @@ export function isOfShot({ edges }: Pick<Graph, 'edges'>, nodeId: string): boole
   return edges.some((edge) => edge.target === nodeId && shotOfLink(edge) !== undefined);
 }
 
+type SeenInShots = ReturnType<typeof findCastInShots>;
+/** Hundreds of pictures are ordered at once, each from the same shots. */
+const boardsOf = new WeakMap<Cast, WeakMap<GraphNode, SeenInShots>>();
+
 /** Answers for each picture of a canvas whom, and which place, it should show as all others do. */
 export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: string) => CastPicture[] {
   const rows = groupBy(
@@ -26,11 +30,13 @@ export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: 
     ({ target }) => target,
   );
   const byId = indexById([...nodes]);
-  const boards = new Map<string, ReturnType<typeof findCastInShots>>();
+  const boards = boardsOf.get(cast) ?? new WeakMap<GraphNode, SeenInShots>();
+  boardsOf.set(cast, boards);
   const seenOn = (boardId: string) => {
     const board = byId.get(boardId);
-    const seen = boards.get(boardId) ?? findCastInShots(board ? collectStoryboardShots(board) : [], cast);
-    boards.set(boardId, seen);
+    if (!board) return undefined;
+    const seen = boards.get(board) ?? findCastInShots(collectStoryboardShots(board), cast);
+    boards.set(board, seen);
     return seen;
   };
   let portraits: Map<string, GraphNode> | undefined;
@@ -42,7 +48,7 @@ export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: 
     return portraits.get(id);
   };
   return (nodeId) => {
-    const seen = (rows.get(nodeId) ?? []).flatMap((row) => seenOn(row.source).get(shotOfLink(row)!) ?? []);
+    const seen = (rows.get(nodeId) ?? []).flatMap((row) => seenOn(row.source)?.get(shotOfLink(row)!) ?? []);
     return [...indexById(seen).values()].map((member) => {
       const node = member.pictureUrl || member.isComing ? undefined : portraitOf(member.id);
       return node ? { ...member, pictureUrl: pictureOf(node)?.trim() || undefined, node } : member;
@@ -52,9 +58,10 @@ export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: 
 
 /** The first picture that is named after each member of the cast. */
 function findPortraits(nodes: readonly GraphNode[], cast: Cast): Map<string, GraphNode> {
+  const castIn = castInLabels(cast);
   const named = nodes.flatMap((node) => {
     const label = pictureOf(node) === undefined ? undefined : textOf(node.data?.label);
-    return label ? findCastInLabel(label, cast).map((id) => [id, node] as const) : [];
+    return label ? castIn(label).map((id) => [id, node] as const) : [];
   });
   return new Map(named.reverse());
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeCharacter } from '../../series';
 import { findWaiting } from './findWaiting';
-import { sourcesOf } from './madeFrom';
+import { findMediaToMake, sourcesOf } from './madeFrom';
 
 type Nodes = Record<string, [type: string, data: Record<string, unknown>]>;
 
@@ -50,6 +50,7 @@ test.each<[string, Record<string, object>, Record<string, string[]>]>([
     { face: { status: 'generating' } },
     { shot: ['face'], film: ['face'], talk: ['face'], sharp: ['face'] },
   ],
+  ['a voice was set back', { voice: { status: 'idle' } }, { talk: ['voice'], clone: ['voice'] }],
   ['a picture shows something else', { shot: { prompt: 'She sits' } }, { film: ['shot'], sharp: ['shot'] }],
 ])('what waits when %s', (_, changes, waiting) => {
   expect(waitingIn(made, links, changes)).toEqual(waiting);
@@ -71,7 +72,37 @@ test('a picture waits for those that are to be made first, as long as somebody h
   ];
   expect(waitingIn(nodes, all)).toEqual({ two: ['first'] });
   // In a circle one has to begin.
-  expect(waitingIn(nodes, [...all, ['two', 'first']])).toEqual({});
+  expect(waitingIn(nodes, [...all, ['two', 'first']])).toEqual({ first: ['two'] });
+});
+
+test('pictures that lead to each other in a circle are made once, one after the other', () => {
+  const picture = (): Nodes[string] => ['aiImage', { prompt: 'Tea' }];
+  const canvas = canvasOf({ a: picture(), b: picture(), c: picture() }, [
+    ['a', 'b'],
+    ['b', 'c'],
+    ['c', 'a'],
+  ]);
+  const made: string[] = [];
+  for (const _ of [1, 2, 3, 4, 5]) {
+    const { missing, outdated } = findMediaToMake(canvas);
+    const waiting = findWaiting(canvas);
+    for (const id of [...missing, ...outdated].filter((one) => !waiting.has(one))) {
+      const { data } = canvas.nodes.find((node) => node.id === id)!;
+      const madeFrom = sourcesOf(id, canvas);
+      Object.assign(data, { madeFrom, resultImageUrl: `${id}.png`, madeBy: `job-${made.push(id)}` });
+    }
+  }
+  expect(made).toEqual(['b', 'c', 'a']);
+});
+
+test('a chain of thousands waits for its beginning', () => {
+  const ids = Array.from({ length: 5000 }, (_, at) => `n${at}`);
+  const nodes = Object.fromEntries(
+    ids.map((id): [string, Nodes[string]] => [id, ['aiImage', { prompt: id }]]),
+  );
+  // Each is made from the next.
+  const links = ids.slice(1).map((id, at): [string, string] => [id, `n${at}`]);
+  expect(findWaiting(canvasOf(nodes, links)).get('n0')).toEqual(['n4999']);
 });
 
 test('the picture of a shot waits for the people in it, wherever their pictures are made', () => {
@@ -90,6 +121,9 @@ test('the picture of a shot waits for the people in it, wherever their pictures 
   const waitFor = (...characters: ReturnType<typeof card>[]) =>
     findWaiting(canvas, { characters: [card('Ann Lee'), ...characters], locations: [] }).get('shot');
   expect(waitFor(card('Ann'), card('Bo', { anchorStatus: 'generating' }))).toEqual(['Bo', 'GLOBAL Ann']);
+  // Nobody makes the picture of somebody who was seen in a removed shot alone.
+  Object.assign(canvas.nodes[2]!.data, { removedShot: 's0' });
+  expect(waitFor(card('Ann'))).toBe(undefined);
   expect(
     waitFor(card('Ann', { anchorStatus: 'ready', anchorImageUrl: 'asset://p/ann.png' }), card('Bo')),
   ).toBe(undefined);

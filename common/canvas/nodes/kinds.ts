@@ -105,3 +105,8 @@ export function nodeHasResult(type: string | undefined, data: Record<string, unk
   const field = ownValue<string>(AI_RESULT_FIELDS, type);
   return field !== undefined && Boolean(data[field]);
 }
+
+/** Whether somebody wants a medium made again. The node keeps it until the next is there. */
+export function isSetBack({ type, data = {} }: { type?: string; data?: Record<string, unknown> }): boolean {
+  return data.status === 'idle' && nodeHasResult(type, data);
+}

@@ -12,8 +12,9 @@ import {
   targetsOf,
 } from '../canvasGraph';
 import { pictureOf } from './inputs';
-import { isAiNodeType, isMadeByRun, nodeHasResult } from './kinds';
+import { isAiNodeType, isMadeByRun, isSetBack, nodeHasResult } from './kinds';
 import { normalizeNodeData } from './normalizeNodeData';
+import { orderOfMaking } from './orderOfMaking';
 import { splitPrompt } from './promptPictures';
 import { type Plan, partsWithin, readPlan } from './readPlan';
 import { findUnused } from './unused';
@@ -49,14 +50,17 @@ export function sourcesOf(nodeId: string, canvas: RawGraph): MadeFrom | undefine
  */
 export function findOutdated(canvas: RawGraph): ReadonlySet<string> {
   const graph = readGraph(canvas);
+  const sources = new Map([...graph.byId.values()].map((node) => [node.id, sourcesIn(graph, node)]));
+  const makersOf = (id: string) => sources.get(id)!.makers.map(({ node }) => node.id);
+  const { closing } = orderOfMaking(sources.keys(), makersOf);
   const changed: string[] = [];
   const uses: GraphEdge[] = [];
-  for (const node of graph.byId.values()) {
-    const { id, type, data = {} } = node;
-    const old = isPlainObject(data.madeFrom) ? (data.madeFrom as MadeFrom) : undefined;
-    if (!old || !nodeHasResult(type, data) || data.status === 'generating') continue;
-    const { from, makers } = sourcesIn(graph, node);
-    if (from && hasChanged(type, old, from)) changed.push(id);
+  for (const [id, { from, makers }] of sources) {
+    const { type, data = {} } = graph.byId.get(id)!;
+    if (!isPlainObject(data.madeFrom) || !nodeHasResult(type, data) || data.status === 'generating') continue;
+    const closers = makers.filter(({ node }) => closing.get(id)?.has(node.id));
+    const old = withoutMakers(data.madeFrom, closers);
+    if (from && hasChanged(type, old, withoutMakers(from, closers))) changed.push(id);
     // What was linked later has no part in it.
     const taken = makers.filter((maker) => hasTaken(old, maker));
     uses.push(...taken.map((maker) => ({ source: maker.node.id, target: id })));
@@ -65,6 +69,12 @@ export function findOutdated(canvas: RawGraph): ReadonlySet<string> {
   const unused = findUnused(canvas);
   // In the order of the canvas.
   return new Set([...graph.byId.keys()].filter((id) => outdated.has(id) && !unused.has(id)));
+}
+
+function withoutMakers(from: MadeFrom, makers: readonly Maker[]): MadeFrom {
+  if (makers.length === 0) return from;
+  const names = new Set(makers.flatMap(({ url, node }) => [url, `#${node.id}`]));
+  return { ...from, pictures: from.pictures?.filter((picture) => !names.has(addressOf(picture))) };
 }
 
 /** The kinds whose words are only heard. */
@@ -251,9 +261,8 @@ export function findMediaToMake(canvas: RawGraph): MediaToMake {
   for (const node of graph.byId.values()) {
     const { id, type = '', data = {} } = node;
     if (!isMadeByRun(node) || data.status === 'generating' || unused.has(id)) continue;
-    const hasResult = nodeHasResult(type, data);
-    if (outdated.has(id) || (hasResult && data.status === 'idle')) found.outdated.push(id);
-    else if (!hasResult && (type === 'digitalHuman' || isWritten(node, graph))) {
+    if (outdated.has(id) || isSetBack(node)) found.outdated.push(id);
+    else if (!nodeHasResult(type, data) && (type === 'digitalHuman' || isWritten(node, graph))) {
       found.missing.push(id);
     }
   }

@@ -3,7 +3,7 @@ import { normalizeQuorvelStudioData } from '../../generation/studio/studioNode';
 import { isPlainObject } from '../../json';
 import type { CanvasNode } from '../CanvasDocument';
 import { type CanvasNodeData, nodeDataSchemas, repairShots } from './data';
-import { type CanvasNodeType, REMEMBERED_FIELDS } from './kinds';
+import { type CanvasNodeType, nodeHasResult, REMEMBERED_FIELDS } from './kinds';
 
 /** A node in normal form of one kind, or of any of several. */
 export type CanvasNodeOf<Kind extends CanvasNodeType> = {
@@ -30,7 +30,10 @@ export function normalizeNodeData<Kind extends CanvasNodeType>(
   nodeId = 'node',
 ): CanvasNodeData[Kind] {
   if (isPlainObject(data) && inNormalForm.get(data) === kind) return data as CanvasNodeData[Kind];
-  const normal = applyRules(kind, isPlainObject(data) ? data : {}, nodeId);
+  const given = isPlainObject(data) ? data : {};
+  const normal = applyRules(kind, given, nodeId);
+  // Without this, a medium that somebody has brought would count as set back, and be paid for.
+  if (!given.status && nodeHasResult(kind, given)) Object.assign(normal, { status: 'done' });
   inNormalForm.set(normal, kind);
   return normal as CanvasNodeData[Kind];
 }

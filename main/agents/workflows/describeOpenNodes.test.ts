@@ -11,6 +11,8 @@ const link = (source: string, target: string) =>
 test('open nodes are listed in the order of their orders, also when pictures lead to each other', () => {
   const nodes = [
     node('film', 'aiVideo'),
+    { ...node('board', 'storyboard'), data: {} },
+    node('opening', 'aiImage'),
     node('frame', 'aiImage'),
     node('cast', 'aiImage', { status: 'error' }),
     node('made', 'aiImage', { resultImageUrl: 'a.png' }),
@@ -18,10 +20,13 @@ test('open nodes are listed in the order of their orders, also when pictures lea
     node('boom', 'aiSfx', { prompt: 'A door slams' }),
     node('song', 'aiMusic'),
   ];
-  const edges = [link('cast', 'frame'), link('made', 'frame'), link('frame', 'cast')];
+  const row = { ...link('board', 'opening'), sourceHandle: 'shot-s1' };
+  const edges = [row, link('cast', 'frame'), link('made', 'frame'), link('frame', 'cast')];
   expect(describeOpenNodes({ nodes, edges }).split('\n').slice(1)).toEqual([
     '- aiImage cast (CAST)',
     '- aiImage frame (FRAME)',
+    // Somebody in its shot may be seen in the others.
+    '- aiImage opening (OPENING)',
     '- aiVideo film (FILM)',
     '- aiSfx boom (BOOM): A door slams',
   ]);

@@ -6,6 +6,7 @@ import {
   kindsOrderedBy,
   linkSources,
   nodeDisplayLabel,
+  shotOfLink,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 
@@ -53,8 +54,9 @@ export function describeOpenNodes(canvas: Canvas, some?: ReadonlySet<string>): s
   return lines.length > 0 ? `Open nodes, in the order in which to order them:\n${lines.join('\n')}` : '';
 }
 
-/** A picture comes behind those that are its references. */
+/** A picture comes behind those that are its references. People of a series are found by their names, without a link. */
 function sharedFirst(nodes: CanvasNode[], { nodes: all, edges }: Canvas): CanvasNode[] {
+  const ofShots = new Set(edges.flatMap((edge) => (shotOfLink(edge) === undefined ? [] : edge.target)));
   const sources = linkSources(all, edges);
   const sorted = new Set<CanvasNode>();
   const take = (node: CanvasNode, path: CanvasNode[]) => {
@@ -63,6 +65,7 @@ function sharedFirst(nodes: CanvasNode[], { nodes: all, edges }: Canvas): Canvas
     for (const { node: source } of sources.get(node.id) ?? []) take(source, [...path, node]);
     sorted.add(node);
   };
+  for (const node of nodes) if (!ofShots.has(node.id)) take(node, []);
   for (const node of nodes) take(node, []);
   return [...sorted];
 }

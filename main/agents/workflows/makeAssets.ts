@@ -14,11 +14,12 @@ import {
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
 import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
+import { quoteNames } from '../../../common/text';
 import { readRegularText } from '../../../platform/files';
 import { changeCanvasNode } from '../../projects';
-import { explainFailure, translateMain } from '../../requests';
+import { explainFailure, mainLanguage, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
-import { limitContextOrders, orderForNode } from '../../tools';
+import { inOrderOfAgents, limitContextOrders, orderForNode } from '../../tools';
 import { describeLeftNodes, describeOpenNodes, findLeftNodes, listOpenNodes } from './describeOpenNodes';
 import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
@@ -119,9 +120,15 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
       isAiNodeType(type) && !unused.has(id) && data.status === 'error' && !nodeHasResult(type, data);
     return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
   });
+  const whyLeft = (id: string) => {
+    const names = own.heldBack.get(id);
+    if (!names) return translateMain('chatRuns.notOrdered');
+    // Perhaps something that no run makes.
+    return translateMain('canvas.makeFirst', { names: quoteNames(names, mainLanguage()) });
+  };
   const unordered = findLeftNodes(canvas)
     .filter((id) => wanted.has(id) && !toldOf.has(id))
-    .map((id) => ({ name: nameOf(id), reason: translateMain('chatRuns.notOrdered') }));
+    .map((id) => ({ name: nameOf(id), reason: whyLeft(id) }));
   const failures = [...failed, ...refused, ...left, ...unordered];
   if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
   return failures;
@@ -135,6 +142,8 @@ export function listFailures(failures: readonly NodeFailure[]): string {
 class OwnOrders {
   /** Why nodes could not be ordered so far, by id. */
   readonly refusals = new Map<string, string>();
+  /** The names of what is to be made before nodes, by their ids. */
+  readonly heldBack = new Map<string, readonly string[]>();
   private readonly placed = new Set<string>();
 
   constructor(
@@ -156,14 +165,20 @@ class OwnOrders {
     const ofStep = new Set<string>(kindsOrderedBy('step'));
     // What has an older medium would be taken as it is.
     const waiting = findWaiting(canvas);
-    const waits = ({ id }: CanvasNode) =>
-      waiting.has(id) || canvas.edges.some(({ source, target }) => target === id && making.has(source));
+    const isFed = ({ id }: CanvasNode) =>
+      canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
       const isDue = ofStep.has(node.type) && due.has(node.id) && this.known.has(node.id);
-      if (!isDue || this.placed.has(node.id) || waits(node)) continue;
+      if (!isDue || this.placed.has(node.id)) continue;
+      const names = waiting.get(node.id);
+      if (names) this.heldBack.set(node.id, names);
+      else this.heldBack.delete(node.id);
+      if (names || isFed(node)) continue;
       context.abortSignal.throwIfAborted();
       try {
-        await orderForNode({ ...placeFields(place), nodeId: node.id }, { step: ids });
+        const order = () => orderForNode({ ...placeFields(place), nodeId: node.id }, { step: ids });
+        // Who stops the run meanwhile finds it in the queue.
+        await inOrderOfAgents(place.projectId, order);
         this.placed.add(node.id);
         this.refusals.delete(node.id);
       } catch (error) {

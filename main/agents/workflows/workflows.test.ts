@@ -312,6 +312,22 @@ test('a run makes what was open at its start, each node once, whatever its agent
   expect(last!.body.toString().match(/Not ordered: /g)).toHaveLength(4);
 });
 
+test('somebody who would speak old words is not made, and the user learns what no run makes for him', async () => {
+  const face = { sourceImageUrl: 'asset://waits/a.png', sourceAudioPath: 'asset://waits/b.wav' };
+  const dialogue = { scriptText: '[s1] New', resultAudioPath: face.sourceAudioPath, status: 'done' };
+  await canvasProject('waits', [
+    node('talk', 'digitalHuman', face),
+    node('dialogue', 'aiMultiDialogue', { ...dialogue, madeFrom: { words: '[s1] Old' } }),
+  ]);
+  const before = doubles.gateway.tasks.jobs.length;
+  says('video-editor', { text: 'Cut.' });
+  await generate('waits');
+  await status('waits', 'completed');
+  expect(doubles.gateway.tasks.jobs).toHaveLength(before);
+  const [message] = await chat.sessions.getHistory('waits', 'assets');
+  expect(message?.content).toContain('- talk: 没有下单：请先完成“dialogue”');
+});
+
 test('the agents of a run have the tools that a server announces meanwhile', async () => {
   await canvasProject('announced', [picture('one')]);
   const tools: McpAvailableTool[] = [];

@@ -1,4 +1,4 @@
-import { type CanvasNode, isNodeOf, missingInput, nodeHasResult } from '../../../common/canvas';
+import { type CanvasNode, isNodeOf, isSetBack, missingInput, nodeHasResult } from '../../../common/canvas';
 import {
   canGenerateQuorvelStudio,
   isDirectorGenerateReady,
@@ -20,7 +20,7 @@ export const BATCH_KINDS = [
 ] as const;
 export type BatchKind = (typeof BATCH_KINDS)[number];
 
-/** "succeeded" counts whatever came after it: what has a result is made again only when it is out of date. */
+/** "succeeded" counts whatever came after it: what has a result is made again only when it is out of date or set back. */
 export type BatchState = 'succeeded' | 'generating' | 'runnable' | 'notRunnable';
 
 /** Nothing for a node of a kind that is made alone. */
@@ -30,7 +30,8 @@ export function batchStateOf(
   outdated?: ReadonlySet<string>,
 ): BatchState | undefined {
   if (!isNodeOf(node, ...BATCH_KINDS)) return undefined;
-  if (nodeHasResult(node.type, node.data) && !outdated?.has(node.id)) return 'succeeded';
+  const isToMake = !nodeHasResult(node.type, node.data) || isSetBack(node) || outdated?.has(node.id);
+  if (!isToMake) return 'succeeded';
   if (node.data.status === 'generating') return 'generating';
   return hasInputs(node, hasStudioModel) ? 'runnable' : 'notRunnable';
 }

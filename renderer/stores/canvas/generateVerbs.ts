@@ -11,6 +11,7 @@ import {
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { nodeKey, type PlaceFields } from '../../../common/project';
+import { quoteNames } from '../../../common/text';
 import { t, uiLanguage } from '../../language';
 import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
@@ -73,9 +74,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
     if (!names) return false;
     const madeBy = () => get().nodes.find(({ id }) => id === nodeId)?.data.madeBy;
     const before = madeBy();
-    const list = new Intl.ListFormat(uiLanguage()).format(names.map((name) => `“${name}”`));
     useToastStore.getState().addToast({
-      message: t('canvas.makeFirst', { names: list }),
+      message: t('canvas.makeFirst', { names: quoteNames(names, uiLanguage()) }),
       tone: 'warning',
       duration: 10_000,
       action: {
