@@ -52,6 +52,7 @@ export default {
     down: 'The service is out of order at the moment. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
+    portTaken: 'Another program holds the port. Close it, then try again ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
     storageSignedOut: 'This needs cloud storage: sign in, then try again',
     accountSignedOut:

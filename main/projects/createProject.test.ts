@@ -6,6 +6,7 @@ import type { CreateProjectRequest } from '../../common/createProject';
 import { parseStageDocument } from '../../common/pipeline';
 import { plainWorkspaceFiles, readText, useFreshHome } from '../../tests/projects';
 import { getProjectsDir } from '../folders';
+import { setMainLanguage } from '../requests';
 import { createProject, getProjectDir, readProjectById, readVisualSpec } from '.';
 import { buildNewProjectRecord, buildTopicMarkdown, slugifyProjectName } from './newProject';
 
@@ -96,6 +97,10 @@ test('another series has no bible', async () => {
   const project = await create({ seriesMode: 'multi' });
   expect(project.episodes?.map(({ title }) => title)).toEqual(['第01集', '第02集', '第03集']);
   expect(entriesOf(project.id)).not.toContain('series-bible.json');
+  setMainLanguage('en');
+  const english = await create({ seriesMode: 'multi', episodeTitles: ['Fog'] });
+  setMainLanguage('zh');
+  expect(english.episodes?.map(({ title }) => title)).toEqual(['Fog', 'Episode 02', 'Episode 03']);
 });
 
 const brief = makeBrief({ constraints: { targetDurationSec: 10, aspectRatio: '3:4' } });

@@ -6,6 +6,7 @@ import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipelin
 import { DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
 import { buildEpisodeSummaries, buildShortDramaProfile, type ShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
+import { translateMain } from '../requests';
 
 /** Where a copied reference video lies in its project. */
 export const REFERENCE_VIDEO_PATH = 'assets/videos/reference.mp4';
@@ -39,7 +40,9 @@ export function buildNewProjectRecord({
   const titles = isShortDrama ? 'short-drama' : 'generic';
   const episodes =
     seriesMode === 'multi'
-      ? buildEpisodeSummaries(episodeCount, titles, request.episodeTitles, now)
+      ? buildEpisodeSummaries(episodeCount, titles, request.episodeTitles, now, (number) =>
+          translateMain('series.untitledEpisode', { number }),
+        )
       : undefined;
 
   const project = presentFields<ProjectRecord>({

@@ -15,6 +15,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^OrderUnanswered$/, 'failures.orderUnanswered'],
   [/^OrderLost$/, 'failures.orderLost'],
   [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],
+  [/^PORT_TAKEN$/, 'failures.portTaken'],
   [/^GATEWAY_NOT_SET_UP$/, 'failures.gatewayNotSetUp'],
   [/^ACCOUNT_SIGNED_OUT$/, 'failures.accountSignedOut'],
   [/^ACCOUNT_SILENT$/, 'failures.accountSilent'],

@@ -6,7 +6,7 @@ import type {
   OrderHelpers,
 } from '../../../common/canvas';
 import { LIP_SYNC_MODEL, MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { useProjectStore } from '../projects/useProjectStore';
 import { selectAspectRatio } from '../projects/visualSpec';
 import { resolveModelForType } from '../settings/modelChoice';
@@ -20,6 +20,7 @@ export function canvasSurroundings(): CanvasSurroundings {
     aspectRatio: selectAspectRatio(useProjectStore.getState()),
     modelFor: resolveModelForType,
     translate: t,
+    language: uiLanguage,
   };
 }
 
