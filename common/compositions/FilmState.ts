@@ -9,6 +9,8 @@ export type FilmStep = 'none' | 'behind' | 'cut' | 'film';
 /** What "Start generating" and "Render film" would still change at a place. It is read from the files. */
 export interface FilmState {
   step: FilmStep;
+  /** Its canvas has a storyboard with shots. */
+  hasShots: boolean;
   /** The media of the canvas, by nodes. */
   media: {
     total: number;

@@ -59,3 +59,10 @@ export const DEFAULT_EFFECT_PACK_PREVIEW_CONFIG: EffectPack['previewConfig'] = {
   canvasWidth: 1080,
   canvasHeight: 1920,
 };
+
+/** What an effect is shown on: the usual sample in the user's language, else the pack's own. */
+export function sampleTextOf({ previewConfig }: EffectPack, t: (key: string) => string): string {
+  const { sampleText } = previewConfig;
+  const isUsual = sampleText === DEFAULT_EFFECT_PACK_PREVIEW_CONFIG.sampleText;
+  return isUsual ? t('editingLibrary.effects.usualSample') : sampleText;
+}

@@ -41,13 +41,15 @@ export function validateEpisodeCount(count: unknown): number {
   return count;
 }
 
+/** `nameOf` calls a generic one in the user's language. */
 export function defaultEpisodeTitle(
   style: EpisodeTitleStyle,
   episodeNumber: number,
   customTitle?: string,
+  nameOf = (number: string) => `第${number}集`,
 ): string {
   const number = String(episodeNumber).padStart(2, '0');
-  return customTitle?.trim() || (style === 'short-drama' ? `EP${number}` : `第${number}集`);
+  return customTitle?.trim() || (style === 'short-drama' ? `EP${number}` : nameOf(number));
 }
 
 export function buildEpisodeSummary(
@@ -55,12 +57,13 @@ export function buildEpisodeSummary(
   style: EpisodeTitleStyle,
   customTitle: string | undefined,
   now: string,
+  nameOf?: (number: string) => string,
 ): EpisodeSummary {
   const id = formatEpisodeId(episodeNumber);
   return {
     id,
     episodeNumber,
-    title: defaultEpisodeTitle(style, episodeNumber, customTitle),
+    title: defaultEpisodeTitle(style, episodeNumber, customTitle, nameOf),
     status: 'not_started',
     workspacePath: `episodes/${id}`,
     updatedAt: now,
@@ -72,9 +75,10 @@ export function buildEpisodeSummaries(
   style: EpisodeTitleStyle,
   episodeTitles: string[] | undefined,
   now: string,
+  nameOf?: (number: string) => string,
 ): EpisodeSummary[] {
   return Array.from({ length: validateEpisodeCount(episodeCount) }, (_, at) =>
-    buildEpisodeSummary(at + 1, style, episodeTitles?.[at], now),
+    buildEpisodeSummary(at + 1, style, episodeTitles?.[at], now, nameOf),
   );
 }
 

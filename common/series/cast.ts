@@ -1,7 +1,10 @@
 import { isPlainObject, presentFields } from '../json';
 
-export type AnchorStatus = 'missing' | 'generating' | 'ready' | 'failed';
-export type CharacterRole = 'lead' | 'supporting' | 'antagonist' | 'minor';
+const ANCHOR_STATUSES = ['missing', 'generating', 'ready', 'failed'] as const;
+const CHARACTER_ROLES = ['lead', 'supporting', 'antagonist', 'minor'] as const;
+
+export type AnchorStatus = (typeof ANCHOR_STATUSES)[number];
+export type CharacterRole = (typeof CHARACTER_ROLES)[number];
 
 /** One file characters/<id>.json. */
 export interface SeriesCharacter {
@@ -64,7 +67,10 @@ export function buildNarratorCharacter(now: string, name: string): SeriesCharact
   return normalizeCharacter({ id: NARRATOR_CHARACTER_ID, name, role: 'minor', updatedAt: now });
 }
 
-/** The form in which characters are written and read: known fields only, in a fixed order, none without a value. */
+/**
+ * The form in which characters are written and read: known fields only, in a fixed order, none without a value. What an
+ * agent or a hand wrote into one that is nothing of its kind counts as not written.
+ */
 export function normalizeCharacter(
   input: Partial<Omit<SeriesCharacter, 'isSystem'>> & { id: string },
 ): SeriesCharacter {
@@ -74,22 +80,22 @@ export function normalizeCharacter(
   return presentFields<SeriesCharacter>({
     id: input.id,
     name: textOf(input.name)?.trim() || input.id,
-    role: input.role ?? 'lead',
+    role: oneOf(CHARACTER_ROLES, input.role) ?? 'lead',
     age: textOf(input.age),
     identity: textOf(input.identity),
     gender: textOf(input.gender),
     fixedTraits: traitsOf(input.fixedTraits),
     forbiddenChanges: traitsOf(input.forbiddenChanges),
-    anchorImageUrl: input.anchorImageUrl,
-    anchorStatus: input.anchorStatus ?? 'missing',
+    anchorImageUrl: addressOf(input.anchorImageUrl),
+    anchorStatus: oneOf(ANCHOR_STATUSES, input.anchorStatus) ?? 'missing',
     anchorPrompt: textOf(input.anchorPrompt),
-    anchorPromptSource: input.anchorPrompt ? input.anchorPromptSource : undefined,
+    anchorPromptSource: textOf(input.anchorPrompt) ? oneOf(['user'], input.anchorPromptSource) : undefined,
     isSystem: input.id === NARRATOR_CHARACTER_ID || undefined,
-    referenceAudioSource: hasAudio ? input.referenceAudioSource : undefined,
+    referenceAudioSource: hasAudio ? oneOf(['voice', 'manual'], input.referenceAudioSource) : undefined,
     referenceAudioUrl: hasAudio ? input.referenceAudioUrl : undefined,
-    sourceVoiceId: fromCatalog ? input.sourceVoiceId : undefined,
+    sourceVoiceId: fromCatalog ? textOf(input.sourceVoiceId) : undefined,
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
-    updatedAt: input.updatedAt ?? new Date().toISOString(),
+    updatedAt: textOf(input.updatedAt) ?? new Date().toISOString(),
   });
 }
 
@@ -110,14 +116,22 @@ function wordsOf(trait: unknown): string {
     .join(', ');
 }
 
+function oneOf<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
+  return words.find((word) => word === value);
+}
+
 /** Agents write 28 without quotes, too. */
 function textOf(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 }
 
+function addressOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
 /** A location as agents may have written it, with all that is needed to show it. */
 export function completeLocation(stored: SeriesLocation): SeriesLocation {
-  const { id, name, timeVariants } = stored;
+  const { id, name, fixedTraits, timeVariants, updatedAt } = stored;
   const written: unknown[] = Array.isArray(timeVariants) ? timeVariants : [];
   const variants: LocationTimeVariant[] = [];
   for (const variant of written.flatMap((one) => completeTimeVariant(one) ?? [])) {
@@ -129,9 +143,10 @@ export function completeLocation(stored: SeriesLocation): SeriesLocation {
   return {
     ...stored,
     name: textOf(name)?.trim() || String(id),
-    fixedTraits: traitsOf(stored.fixedTraits),
+    fixedTraits: traitsOf(fixedTraits),
     // Without any a place would be seen nowhere.
     timeVariants: variants.length > 0 ? variants : [buildTimeVariant(DEFAULT_TIME)],
+    updatedAt: textOf(updatedAt) ?? '',
   };
 }
 
@@ -139,7 +154,17 @@ export function completeLocation(stored: SeriesLocation): SeriesLocation {
 function completeTimeVariant(written: unknown): LocationTimeVariant | undefined {
   const variant: Partial<LocationTimeVariant> = isPlainObject(written) ? written : { label: textOf(written) };
   const label = textOf(variant.label)?.trim() || textOf(variant.id);
-  return label ? { ...buildTimeVariant(label), ...variant, label } : undefined;
+  if (!label) return undefined;
+  const { id, anchorStatus } = buildTimeVariant(label);
+  const { anchorImageUrl, ...others } = variant;
+  const picture = addressOf(anchorImageUrl);
+  return {
+    ...others,
+    id: textOf(variant.id) || id,
+    label,
+    anchorStatus: oneOf(ANCHOR_STATUSES, variant.anchorStatus) ?? anchorStatus,
+    ...(picture !== undefined && { anchorImageUrl: picture }),
+  };
 }
 
 const DEFAULT_TIME = 'day';

@@ -54,6 +54,14 @@ export function formatEpisodeId(episodeNumber: number): string {
   return `ep-${String(episodeNumber).padStart(3, '0')}`;
 }
 
+const TEXTS = ['status', 'updatedAt', 'logline', 'cliffhanger'];
+
+/** What stands in place of a text can be shown as one, and is not lost when the list is written back. */
+function readField(name: string, value: unknown): [name: string, value: unknown][] {
+  if (!TEXTS.includes(name) || typeof value === 'string') return [[name, value]];
+  return value === null ? [] : [[name, JSON.stringify(value)]];
+}
+
 /**
  * The list of project.json with all that is needed to show it: agents write their titles there, and sometimes more than
  * that. What is no episode is left out.
@@ -63,7 +71,7 @@ export function completeEpisodes(stored: readonly unknown[]): EpisodeSummary[] {
     if (!isPlainObject(episode) || typeof episode.id !== 'string') return [];
     const { id, title, episodeNumber, workspacePath } = episode;
     const completed = {
-      ...episode,
+      ...Object.fromEntries(Object.entries(episode).flatMap(([name, value]) => readField(name, value))),
       title: typeof title === 'string' ? title : String(title ?? ''),
       episodeNumber: typeof episodeNumber === 'number' ? episodeNumber : at + 1,
       workspacePath: typeof workspacePath === 'string' ? workspacePath : `episodes/${id}`,

@@ -132,13 +132,51 @@ test.each([
   expect(completeLocation(written).fixedTraits).toEqual(texts);
 });
 
+test('what is of another kind than its field counts as not written', () => {
+  const wrong = [null, {}, ['x'], { url: 'asset://p/a.png' }, true];
+  const fields = Object.keys(
+    normalizeCharacter({
+      id: 'char-a',
+      age: '28',
+      identity: 'CEO',
+      gender: 'female',
+      anchorImageUrl: 'asset://p/a.png',
+      anchorPrompt: 'portrait',
+      anchorPromptSource: 'user',
+      referenceAudioSource: 'voice',
+      referenceAudioUrl: 'asset://p/a.mp3',
+      sourceVoiceId: 'v1',
+    }),
+  ).filter((name) => !['id', 'fixedTraits', 'forbiddenChanges'].includes(name));
+  const updatedAt = expect.any(String);
+  for (const value of wrong) {
+    const character = Object.fromEntries(fields.map((name) => [name, value]));
+    const plain = { ...normalizeCharacter({ id: 'char-a' }), updatedAt };
+    expect(normalizeCharacter({ id: 'char-a', ...character })).toStrictEqual(plain);
+    const time = { id: 'night', anchorStatus: value, anchorImageUrl: value };
+    const place = { id: 'loc-a', fixedTraits: [{}, 'wet', null], timeVariants: [time], updatedAt: value };
+    expect(completeLocation(place as never)).toStrictEqual({
+      id: 'loc-a',
+      name: 'loc-a',
+      fixedTraits: ['wet'],
+      timeVariants: [{ id: 'night', label: 'night', anchorStatus: 'missing' }],
+      updatedAt: '',
+    });
+  }
+});
+
 test('episodes that an agent has written can be shown, and sound ones stay as they are', () => {
   expect(completeEpisodes(episodes)).toEqual(episodes);
   const [first] = episodes;
-  const loose = [{ ...first, title: 42 }, null, 'ep-002', { id: 'ep-003', logline: 'x' }];
+  const loose = [
+    { ...first, title: 42 },
+    null,
+    'ep-002',
+    { id: 'ep-003', logline: null, cliffhanger: ['y'] },
+  ];
   expect(completeEpisodes(loose)).toEqual([
     { ...first, title: '42' },
-    { id: 'ep-003', logline: 'x', title: '', episodeNumber: 4, workspacePath: 'episodes/ep-003' },
+    { id: 'ep-003', cliffhanger: '["y"]', title: '', episodeNumber: 4, workspacePath: 'episodes/ep-003' },
   ]);
 });
 

@@ -31,7 +31,7 @@ export default {
     notSent: 'Not sent: {{reason}}',
     pasteFailed: 'The picture was not attached: {{reason}}',
     dropRefused:
-      'Only pictures can be dropped here, so {{names}} was not added. Put films, sounds, subtitles and PDFs into the assets, then attach them with “Add”; text can be pasted.',
+      'Of files, only pictures can be dropped or pasted here, so {{names}} was not added. Put films, sounds, subtitles and PDFs into the assets, then attach them with “Add”; text can be pasted.',
     answerRefused: 'The answer was not taken: {{reason}}',
     toNewest: 'Back to the newest message',
     loadingConversation: 'Loading conversation…',

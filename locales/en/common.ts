@@ -53,6 +53,7 @@ export default {
     nonsense: "The service's answer makes no sense. Try again later",
     noHostedService: 'This needs an account service, which this version does not have',
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
+    portTaken: 'Another program holds the port. Close it, then try again ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
     storageSignedOut: 'This needs cloud storage: sign in, then try again',
     accountSignedOut:

@@ -26,6 +26,7 @@ export default {
       linkedSfx: 'Linked SFX',
       tags: 'Tags',
       sampleText: 'Sample text',
+      usualSample: 'Preview text',
       categoryCaption: 'Caption',
       categoryTransition: 'Transition',
       categoryMotion: 'Motion',

@@ -44,6 +44,7 @@ export default {
       emptyFiltered:
         'No articles match your filters ({{count}} ads hidden). Try a wider time range or enable Show ads.',
       badgeAd: 'Ad',
+      stopped: 'The search stopped here, after many ads in a row. “{{showAds}}” leads on.',
       backfillCapped: 'Reached time window limit. More articles may be available from a wider range.',
     },
     age: { now: 'just now', hours: '{{count}}h ago', days: '{{count}}d ago' },
@@ -95,6 +96,7 @@ export default {
     },
     feedError: {
       emptyUrl: 'Feed URL is required',
+      noScheme: 'The address has to begin with “https://”',
       discoverFailed: 'Failed to discover feeds from this URL',
       noFeedsFound: 'No valid feeds found at this URL',
     },

@@ -61,6 +61,12 @@ export default {
       asrDownloadSuccess: 'Download complete',
       asrDownloadFailed: 'Download failed',
     },
+    installFfmpeg: {
+      byHand: 'This needs {{manager}}, which is not there. Get FFmpeg from {{page}}',
+      bySystem: 'Install FFmpeg with the package manager of your system',
+      inTerminal: 'A password is needed. Run this in a terminal: {{command}}',
+      ended: 'The installer ended with code {{code}}',
+    },
     homeTour: {
       skipTour: 'Skip tour',
       card1Title: 'Top Navigation',

@@ -25,6 +25,7 @@ export default {
     },
   },
   series: {
+    untitledEpisode: 'Episode {{number}}',
     overview: {
       title: 'Series overview',
       episodeCount: '{{count}} episodes',

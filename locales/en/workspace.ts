@@ -19,7 +19,7 @@ export default {
     deleteProject: 'Delete Project',
     deleteConfirmTitle: 'Delete project',
     deleteConfirmMessage:
-      'Delete removes the project from the list but keeps files on disk. Permanently delete also removes the project folder and cannot be undone.',
+      'Delete takes the project off the list and erases its chats and what the agents remember of it, for good. Its files stay on disk. Delete permanently removes the project folder as well, which cannot be undone.',
     deletePermanently: 'Delete permanently',
   },
   documents: {

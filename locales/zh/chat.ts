@@ -31,7 +31,7 @@ export default {
     notDeleted: '消息未能删除：{{reason}}',
     pasteFailed: '图片未能添加：{{reason}}',
     dropRefused:
-      '这里只能拖入图片，{{names}} 未添加。影片、声音、字幕和 PDF 请放入「素材」，再从“添加”附上；文字直接粘贴即可。',
+      '文件中只有图片可以拖入或粘贴到这里，{{names}} 未添加。影片、声音、字幕和 PDF 请放入「素材」，再从“添加”附上；文字直接粘贴即可。',
     answerRefused: '答复未被接受：{{reason}}',
     toNewest: '回到最新消息',
     loadingConversation: '加载对话中…',

@@ -53,6 +53,7 @@ export default {
     nonsense: '服务的回答无法识别，请稍后重试',
     noHostedService: '这要用到账号服务，这个版本没有',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
+    portTaken: '端口被其他程序占用，请关闭该程序后重试（{{message}}）',
     gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',
     storageSignedOut: '这一步要用到云存储：请先登录，再试一次',
     accountSignedOut: '正在等待为此付费的账号：请登录该账号。也可以取消后重新生成，但会重新计费',

@@ -26,6 +26,7 @@ export default {
       linkedSfx: '关联音效',
       tags: '标签',
       sampleText: '示例文字',
+      usualSample: '预览文字',
       categoryCaption: '字幕',
       categoryTransition: '转场',
       categoryMotion: '动效',

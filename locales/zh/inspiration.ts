@@ -44,6 +44,7 @@ export default {
       emptyFiltered:
         '当前筛选条件下暂无文章（已隐藏 {{count}} 条广告）。可尝试扩大时间范围或开启「显示广告」。',
       badgeAd: '广告',
+      stopped: '连续广告过多，搜索在此停止。打开「{{showAds}}」可继续查看。',
       backfillCapped: '已达时间窗口上限，更多文章可能在更宽时间范围内可用。',
     },
     age: { now: '刚刚', hours: '{{count}} 小时前', days: '{{count}} 天前' },
@@ -95,6 +96,7 @@ export default {
     },
     feedError: {
       emptyUrl: '订阅地址不能为空',
+      noScheme: '地址需以“https://”开头',
       discoverFailed: '无法从该地址发现订阅源',
       noFeedsFound: '未找到有效的订阅源',
     },

@@ -60,6 +60,12 @@ export default {
       asrDownloadSuccess: '下载完成',
       asrDownloadFailed: '下载失败',
     },
+    installFfmpeg: {
+      byHand: '未找到 {{manager}}，请从 {{page}} 下载 FFmpeg',
+      bySystem: '请用系统的软件包管理器安装 FFmpeg',
+      inTerminal: '需要管理员密码，请在终端中运行：{{command}}',
+      ended: '安装进程退出码: {{code}}',
+    },
     homeTour: {
       skipTour: '跳过引导',
       card1Title: '顶部导航',

@@ -25,6 +25,7 @@ export default {
     },
   },
   series: {
+    untitledEpisode: '第{{number}}集',
     overview: {
       title: '系列总览',
       episodeCount: '共 {{count}} 集',

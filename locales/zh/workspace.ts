@@ -19,7 +19,7 @@ export default {
     deleteProject: '删除项目',
     deleteConfirmTitle: '删除项目',
     deleteConfirmMessage:
-      '「删除」将从列表中移除项目，本地文件夹保留。「彻底删除」会同时删除项目目录，无法恢复。',
+      '「删除」将从列表中移除项目，并永久清除其对话和智能体的记忆，本地文件保留。「彻底删除」会连同项目文件夹一起删除，无法恢复。',
     deletePermanently: '彻底删除',
   },
   documents: {

@@ -16,6 +16,7 @@ import { getProjectDir } from '../projects';
 import { mcpServerManager } from '../toolServers';
 import { registerChannelsDownloadHandlers, runSocialDownload } from '.';
 import { channelsDownloadService } from './platforms/channels';
+import { douyinDownloadService } from './platforms/douyin';
 import { ksDownloadService } from './platforms/kuaishou';
 import { xhsDownloadService } from './platforms/xhs';
 
@@ -232,6 +233,17 @@ test('a film of Kuaishou; without a sign-in there the user is asked for it', asy
     ready: false,
     message: '请在 Chrome 登录快手',
   });
+});
+
+test('a post that is gone is named by its link as it was pasted', async () => {
+  const { socialSites } = doubles;
+  socialSites.put('3xabcdefghijklm', 'Sea', clip);
+  const gone = 'https://www.kuaishou.com/short-video/3xgonegonegone';
+  const linksText = `https://www.kuaishou.com/short-video/3xabcdefghijklm ${gone}`;
+  await expect(ksDownloadService.collectItems({ mode: 'links', linksText })).rejects.toThrow(gone);
+  await expect(
+    douyinDownloadService.collectItems({ mode: 'links', linksText: awemeId(404) }),
+  ).rejects.toThrow(awemeId(404));
 });
 
 test('comments that the page never came to show are no empty list', async () => {

@@ -97,7 +97,7 @@ test('what a series begins with is named in the language of its maker', async ()
   setMainLanguage('en');
   try {
     const series = await create({ seriesMode: 'multi', topic: 'Tides' });
-    expect(series.episodes?.[0]?.title).toBe('EP01');
+    expect(series.episodes?.[0]?.title).toBe('Episode 01');
     const namesOf = async (topic: string) => {
       const { id } = await create({ projectType: 'short-drama', topic });
       return JSON.parse(readText(id, 'characters/char-narrator.json')).name;
@@ -112,6 +112,10 @@ test('another series has no bible', async () => {
   const project = await create({ seriesMode: 'multi' });
   expect(project.episodes?.map(({ title }) => title)).toEqual(['第01集', '第02集', '第03集']);
   expect(entriesOf(project.id)).not.toContain('series-bible.json');
+  setMainLanguage('en');
+  const english = await create({ seriesMode: 'multi', episodeTitles: ['Fog'] });
+  setMainLanguage('zh');
+  expect(english.episodes?.map(({ title }) => title)).toEqual(['Fog', 'Episode 02', 'Episode 03']);
 });
 
 const brief = makeBrief({ constraints: { targetDurationSec: 10, aspectRatio: '3:4' } });

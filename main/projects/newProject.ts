@@ -6,7 +6,7 @@ import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipelin
 import { DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
 import { buildEpisodeSummaries, buildShortDramaProfile, type ShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
-import { isWorkInChinese } from './workspace/firstNames';
+import { translateMain } from '../requests';
 
 /** Where a copied reference video lies in its project. */
 export const REFERENCE_VIDEO_PATH = 'assets/videos/reference.mp4';
@@ -37,10 +37,12 @@ export function buildNewProjectRecord({
   const seriesMode = request.seriesMode ?? defaultSeriesMode(projectType);
   const episodeCount =
     request.episodeCount ?? request.shortDramaEpisodeCount ?? defaultEpisodeCount(projectType);
-  const titles = isShortDrama || !isWorkInChinese(request.topic) ? 'short-drama' : 'generic';
+  const titles = isShortDrama ? 'short-drama' : 'generic';
   const episodes =
     seriesMode === 'multi'
-      ? buildEpisodeSummaries(episodeCount, titles, request.episodeTitles, now)
+      ? buildEpisodeSummaries(episodeCount, titles, request.episodeTitles, now, (number) =>
+          translateMain('series.untitledEpisode', { number }),
+        )
       : undefined;
 
   const project = presentFields<ProjectRecord>({

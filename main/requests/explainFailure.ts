@@ -17,6 +17,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],
   [/^NO_HOSTED_SERVICE$/, 'failures.noHostedService'],
   [/^NO_CLOUD_STORAGE$/, 'failures.storageSignedOut'],
+  [/^PORT_TAKEN$/, 'failures.portTaken'],
   [/^GATEWAY_NOT_SET_UP$/, 'failures.gatewayNotSetUp'],
   [/^ACCOUNT_SIGNED_OUT$/, 'failures.accountSignedOut'],
   [/^ACCOUNT_SILENT$/, 'failures.accountSilent'],

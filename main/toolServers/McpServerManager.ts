@@ -41,8 +41,8 @@ interface Connection {
   log: string[];
   /** Why the last attempt failed, or what ended the connection. */
   fault?: string;
-  /** It stood, and ended by itself: the next who needs it connects it anew. */
-  hasDied?: boolean;
+  /** It ended by itself, or could not be reached: the next who needs it connects it anew. */
+  isAway?: boolean;
   /** The connection is being made. */
   attempt?: Attempt;
   /** The tools are being read anew, since the server has said that they are others. */
@@ -116,7 +116,7 @@ export class McpServerManager {
     client.onEnded((reason) => {
       note(log, `[error] ${reason}`);
       connection.fault = reason;
-      connection.hasDied = true;
+      connection.isAway = true;
       this.changed(connection, 'error');
     });
     client.onToolsChanged(() => this.readToolsAnew(connection));
@@ -201,7 +201,7 @@ export class McpServerManager {
   ): Promise<unknown> {
     const connection = this.connections.get(serverName);
     if (!connection) throw new Error(`MCP server "${serverName}" is not connected`);
-    if (connection.hasDied) await (connection.attempt ?? this.reopen(connection, { timeoutMs })).ended;
+    if (connection.isAway) await (connection.attempt ?? this.reopen(connection, { timeoutMs })).ended;
     if (connection.status !== 'connected') {
       throw new Error(`MCP server "${serverName}" is not connected (status: ${connection.status})`);
     }
@@ -221,13 +221,13 @@ export class McpServerManager {
       return await tool.execute(args, { abortSignal, timeoutMs: timeoutMs + 1000 });
     } catch (error) {
       if (late.signal.aborted) throw late.signal.reason;
-      throw connection.hasDied ? new ToolUnanswered(messageOf(error), { cause: error }) : error;
+      throw connection.isAway ? new ToolUnanswered(messageOf(error), { cause: error }) : error;
     } finally {
       clearTimeout(timer);
     }
   }
 
-  /** For a run that wants the servers' tools: connects those anew that have died, and waits a moment for all. */
+  /** For a run that wants the servers' tools: connects those anew that are away, and waits a moment for all. */
   async waitForServers(): Promise<void> {
     await Promise.all([...this.connections.keys()].map((name) => this.waitForServer(name)));
   }
@@ -235,7 +235,7 @@ export class McpServerManager {
   /** The same for one server. Answers how it stands then: for who would else tell the user that it is away. */
   async waitForServer(name: string): Promise<McpServerStatus | 'disconnected'> {
     const connection = this.connections.get(name);
-    const attempt = connection?.attempt ?? (connection?.hasDied ? this.reopen(connection) : undefined);
+    const attempt = connection?.attempt ?? (connection?.isAway ? this.reopen(connection) : undefined);
     await attempt?.patience;
     return this.getServerStatus(name);
   }
@@ -245,7 +245,7 @@ export class McpServerManager {
     return this.open(connection, () => connection.client.forceReconnect(limit), limit);
   }
 
-  /** A later attempt takes the place of this one. A server that has died stays dead until one succeeds. */
+  /** A later attempt takes the place of this one. A server that is away stays so until one succeeds. */
   private open(connection: Connection, connect: () => Promise<void>, limit: TimeLimit): Attempt {
     const isCurrent = () => connection.attempt === attempt;
     const work = async () => {
@@ -254,12 +254,13 @@ export class McpServerManager {
         const tools = await connection.client.tools(limit);
         if (!isCurrent()) return;
         connection.tools = toToolInfos(tools);
-        connection.hasDied = false;
+        connection.isAway = false;
         connection.attempt = undefined;
         this.changed(connection, 'connected');
       } catch (error) {
         if (isCurrent()) {
           connection.attempt = undefined;
+          connection.isAway = true;
           connection.fault = messageOf(error);
           note(connection.log, `[error] ${connection.fault}`);
           this.changed(connection, 'error');

@@ -5,6 +5,7 @@ import {
   KEYCHAIN_PLACEHOLDER,
   type McpServerConfig,
 } from '../../common/settings';
+import { serviceConfig } from '../remote';
 import { answer, registerIpcHandler } from '../requests';
 import { mapSecretTexts } from '../settings';
 import { browserMcp } from './browserControl/BrowserMcp';
@@ -27,6 +28,8 @@ export function registerMcpHandlers(): void {
   registerIpcHandler(
     channels.connect,
     answer('Failed to connect MCP server', async ({ config }) => {
+      // Its port may have been taken until now, or it has died too often to be started again by itself.
+      if (isBrowserControl(config) && serviceConfig().browserControlPort) await browserMcp.start();
       await mcpServerManager.connectServer(withBrowserToken(config));
       return ipcOk({ name: config.name });
     }),
@@ -74,10 +77,13 @@ export function registerMcpHandlers(): void {
   );
 }
 
+function isBrowserControl({ name, command }: McpServerConfig): boolean {
+  return name === BROWSER_CONTROL_SERVER_NAME && command === browserMcp.getServerUrl();
+}
+
 /** Windows need not send the token of our own server; under its name another one may be asked for, which gets none. */
 function withBrowserToken(config: McpServerConfig): McpServerConfig {
-  const isOurs = config.name === BROWSER_CONTROL_SERVER_NAME && config.command === browserMcp.getServerUrl();
-  if (!isOurs) return config;
+  if (!isBrowserControl(config)) return config;
   return { ...config, headers: { ...config.headers, Authorization: `Bearer ${browserMcp.getToken()}` } };
 }
 

@@ -118,6 +118,14 @@ test('a server that cannot come back yet is tried again, once for all who wait f
   expect(pid).toEqual(await manager.callTool('own', 'pid', {}));
 });
 
+test('a server that was away when the studio started is there for the next run', async () => {
+  writeFileSync(broken, '');
+  await expect(manager.connectServer(server('own'))).rejects.toThrow();
+  expect(await listMcpAgentTools(manager)).toEqual({});
+  rmSync(broken);
+  expect(Object.keys(await listMcpAgentTools(manager))).toHaveLength(3);
+});
+
 test('a run has the tools that a server has announced, and keeps those of one that has died', async () => {
   // One that was switched off at the start keeps its place.
   manager.arrange(['own', 'growing']);

@@ -24,6 +24,7 @@ export class DesktopWindow implements Window {
   private readonly events = new Emitter<WindowEvents>();
   private readonly link: PageLink;
   private readonly filesKey = `files-${randomBytes(8).toString('hex')}`;
+  private readonly lastWordsKey = `words-${randomBytes(8).toString('hex')}`;
   private address = '';
   private cookie?: ServerCookie;
   private readonly loading = new PageLoad();
@@ -248,6 +249,7 @@ export class DesktopWindow implements Window {
 
   private async prepare(page: BrowserPage): Promise<void> {
     const { session, id } = page;
+    const { filesKey, lastWordsKey } = this;
     if (!this.loading.isAwaited) throw new Error('Nobody waits for the window any more');
     this.page = page;
     const noteAddress = (frameId: string, address: string) => {
@@ -262,17 +264,24 @@ export class DesktopWindow implements Window {
       if (type === 'beforeunload')
         session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
     });
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      const [visit = ''] = payload.split(' ', 1);
+      if (name === lastWordsKey) this.link.receiveLast(visit, payload.slice(visit.length + 1));
+    });
     session.on('Inspector.targetCrashed', () => {
       this.host.log('The page of a window crashed and is loaded again');
       session.send('Page.navigate', { url: this.address }).catch(() => {});
     });
     const source = this.isOwnPage()
-      ? this.host.scriptFor(this.link, { filesKey: this.filesKey, title: this.title }, this.layerPage?.script)
+      ? this.host.scriptFor(this.link, { filesKey, lastWordsKey, title: this.title }, this.layerPage?.script)
       : '';
     // Else a dark window is white until its page draws.
     const color = colorOf(this.options.backgroundColor);
     await Promise.all([
       session.send('Page.enable'),
+      // Without it, a page that is loaded anew would lose the function.
+      this.isOwnPage() && session.send('Runtime.enable'),
+      this.isOwnPage() && session.send('Runtime.addBinding', { name: lastWordsKey }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
       color && session.send('Emulation.setDefaultBackgroundColorOverride', { color }),
       this.host.watchRequests(page, this.isOwnPage(), (to) => this.mayVisit(to)),

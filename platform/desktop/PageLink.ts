@@ -77,10 +77,15 @@ export class PageLink {
 
   /** What a page posted while it went, because its socket might not have carried it any more. */
   receivePost(visitId: string, body: Uint8Array): void {
-    const visit = this.visits.get(visitId);
     // A text frame begins with a digit, where a frame with bytes has its length.
     const isText = body[0] === 0x30 || body[0] === 0x31;
-    if (visit) this.receive(visit, isText ? new TextDecoder().decode(body) : (body as Frame));
+    this.receiveLast(visitId, isText ? new TextDecoder().decode(body) : (body as Frame));
+  }
+
+  /** The same from a page that is being closed. What it posts as well may come later or never. */
+  receiveLast(visitId: string, frame: Frame): void {
+    const visit = this.visits.get(visitId);
+    if (visit) this.receive(visit, frame);
     if (visit?.closed && visit.owed.size === 0) this.visits.delete(visitId);
     this.checkSilence();
   }

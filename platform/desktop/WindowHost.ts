@@ -193,7 +193,7 @@ export class WindowHost {
   /** What runs in a page of ours before its own scripts. */
   scriptFor(
     link: PageLink,
-    settings: Pick<PageConnection, 'filesKey' | 'title'>,
+    settings: Omit<PageConnection, 'platform' | 'parameters'>,
     script = this.stage?.bridgeScript ?? '',
   ): string {
     const key = randomBytes(16).toString('hex');

@@ -306,6 +306,27 @@ test('a picked file has its path when the page hears of it', async () => {
   expect(await page('dropped')).toEqual([path, 300]);
 });
 
+test('undo and redo take back what was typed only from within a text', async () => {
+  await page(
+    `document.body.innerHTML = '<textarea id=line></textarea><button>Voice</button><input type=range>'; line.focus()`,
+  );
+  const { session } = window.page!;
+  const press = (key: string, command: string) =>
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, modifiers: 2, commands: [command] });
+  await session.send('Input.insertText', { text: 'Good morning' });
+  for (const other of ['button', 'input']) {
+    await page(`document.querySelector('${other}').focus()`);
+    await press('z', 'undo');
+    expect(await page('line.value')).toBe('Good morning');
+  }
+  await page('line.focus()');
+  await press('z', 'undo');
+  expect(await page('line.value')).toBe('');
+  await page(`document.querySelector('button').focus()`);
+  await press('y', 'redo');
+  expect(await page('line.value')).toBe('');
+});
+
 test('a page has the time to say what it must before it goes, and it comes back where it was', async () => {
   const events: string[] = [];
   for (const event of ['show', 'hide', 'close'] as const) window.on(event, () => events.push(event));
@@ -383,6 +404,21 @@ test('a window that the user closes can be kept, and its last words are heard on
   keep();
   await window.focus();
   expect(await page('1 + 1')).toBe(2);
+});
+
+test('a long text is saved by a window that closes, though the worker that would post it is stopped', async () => {
+  const tool = app.windows.create({ width: 300, height: 200 });
+  await tool.loadRoute('/tool');
+  const { session } = tool.page!;
+  await session.send('Runtime.evaluate', {
+    expression: `addEventListener('pagehide', () => bridge.request('save', '镜头'.repeat(1_000_000)))`,
+  });
+  await session.send('ServiceWorker.enable');
+  await session.send('ServiceWorker.stopAllWorkers');
+  const ended = new Promise<void>((resolve) => tool.on('closed', resolve));
+  await app.browser!.closePage(tool.page!);
+  await ended;
+  expect(saved).toEqual([2_000_000]);
 });
 
 test('a window that is wanted again while its closed page still has its say comes back', async () => {

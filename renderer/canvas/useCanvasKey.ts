@@ -12,13 +12,13 @@ export function useCanvasKey(letter: string, act: () => boolean): void {
   latest.current = act;
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const { key, target, ctrlKey, metaKey, shiftKey, altKey, defaultPrevented } = event;
+      const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
       if (key.toLowerCase() !== letter || !(ctrlKey || metaKey) || shiftKey || altKey) return;
       const isElsewhere =
         isEditableTarget(target) ||
         (target as HTMLElement).closest?.('[role="dialog"], [role="menu"], [role="listbox"]') ||
         graph.getState().domNode?.closest('[inert]');
-      if (!defaultPrevented && !isElsewhere && latest.current()) event.preventDefault();
+      if (!isElsewhere && latest.current()) event.preventDefault();
     };
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { groupSkillsByPrefix, skillGroupLabel } from '../skills';
 import { buildAttachmentBlock, parseAttachmentBlock, stripAttachmentBlock } from '../stores';
-import { clipboardImageFile, formatAttachmentSize, pastedImageFileName } from './attachments/attachments';
+import { clipboardFiles, formatAttachmentSize, pastedImageFileName } from './attachments/attachments';
 import { formatSuspendPayloadText } from './bars/suspendText';
 import { contextPercent, formatTokenCount } from './composer/contextUsage';
 
@@ -58,8 +58,8 @@ test('a pasted picture counts as one only where no text comes with it', () => {
   const file = new File([], 'a.png');
   const picture = { kind: 'file', type: 'image/png', getAsFile: () => file } as unknown as DataTransferItem;
   const text = (type: string) => ({ kind: 'string', type }) as DataTransferItem;
-  expect(clipboardImageFile([text('text/html'), picture])).toBe(file);
-  expect(clipboardImageFile([text('text/plain'), picture])).toBeUndefined();
+  expect(clipboardFiles([text('text/html'), picture, picture])).toEqual([file, file]);
+  expect(clipboardFiles([text('text/plain'), picture])).toEqual([]);
 });
 
 test('skills stand by their folders', () => {

@@ -184,14 +184,15 @@ test('a message that is taken back stands in the composer, without its list of f
   expect(box().value).toBe('Look');
 });
 
-test('a picture that cannot be stored is told at the composer', async () => {
+test.each([
+  ['a picture that cannot be stored', 'a.png', 'image/png', 'disk full'],
+  ['a file that is no picture', 'budget.xlsx', 'application/vnd.ms-excel', 'budget.xlsx'],
+])('%s is told at the composer when it is pasted', async (_, name, type, told) => {
   bridge.answer({ 'asset:upload': { success: false, error: 'disk full' } });
-  const getAsFile = () => new File(['x'], 'a.png', { type: 'image/png' });
+  const getAsFile = () => new File(['x'], name, { type });
   const paste = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), {
-    clipboardData: { items: [{ kind: 'file', type: 'image/png', getAsFile }] },
+    clipboardData: { items: [{ kind: 'file', type, getAsFile }] },
   });
   await act(async () => void box().dispatchEvent(paste));
-  await vi.waitFor(() =>
-    expect(document.querySelector('[role="alert"]')?.textContent).toContain('disk full'),
-  );
+  await vi.waitFor(() => expect(document.querySelector('[role="alert"]')?.textContent).toContain(told));
 });

@@ -4,7 +4,14 @@ import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { DataStorageView, MediaTasksView, ScheduledTasksView } from '../maintenance';
 import { useProjectStore } from '../stores';
-import { CentredPage, DatabaseIcon, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
+import {
+  CentredPage,
+  DatabaseIcon,
+  joinClassNames,
+  ScheduleClockIcon,
+  TableGridIcon,
+  UserIcon,
+} from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
 import './SettingsPanel.css';
 
@@ -14,7 +21,7 @@ interface MemoryTab {
   Icon: ComponentType;
   /** Absent while the tab is one of the closed rooms. */
   View?: ComponentType;
-  /** For tables, which need more than a column of text. */
+  /** A table. The others are columns of text in the same page, so that the list of tabs stays where it is. */
   isWide?: boolean;
 }
 
@@ -54,7 +61,7 @@ export function MemoryPanel() {
     <CentredPage
       title={t('settings.memory.title')}
       onBack={() => navigate('/')}
-      isWide={tab?.isWide}
+      isWide
       navLabel={t('settings.memory.tabs')}
       nav={MEMORY_TABS.map(({ id, labelKey, Icon }) => (
         <RoomButton
@@ -71,7 +78,9 @@ export function MemoryPanel() {
       ))}
     >
       {tab && <h2 className="tl-visually-hidden">{t(tab.labelKey)}</h2>}
-      <section className="settings-section">{tab?.View && <tab.View />}</section>
+      <section className={joinClassNames('settings-section', !tab?.isWide && 'settings-section--text')}>
+        {tab?.View && <tab.View />}
+      </section>
     </CentredPage>
   );
 }

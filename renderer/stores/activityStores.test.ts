@@ -182,6 +182,24 @@ test('scheduled tasks: a run started by hand is active until its event says that
   expect(store().error).toBe('Invalid cron expression');
 });
 
+test('every report can be reached, and stays in the list when that is read anew', async () => {
+  const all = Array.from({ length: 201 }, (_, at) => ({ id: `${at}` }) as DailyReportSummary);
+  installTestBridge({ 'scheduledTasks:listReports': (ask) => ipcOk(all.slice(0, ask?.limit)) });
+  const store = () => useScheduledTaskStore.getState();
+  useScheduledTaskStore.setState({ reports: [] });
+  const seen: [number, boolean][] = [];
+  for (const load of ['loadReports', 'loadOlderReports', 'loadReports', 'loadOlderReports'] as const) {
+    await store()[load]();
+    seen.push([store().reports.length, store().hasOlderReports]);
+  }
+  expect(seen).toEqual([
+    [100, true],
+    [200, true],
+    [200, true],
+    [201, false],
+  ]);
+});
+
 test('an open report is that of its row, however late or badly others come', async () => {
   const report = (id: string) => ipcOk({ id, taskId: 't' } as InspirationDailyReport);
   const late: (() => void)[] = [];

@@ -115,7 +115,7 @@ test('a film is changed six times, and each rendering has the change', async () 
   const paid = listOrders().length;
   await replaceText('textarea[placeholder*="台词"]', '没有人听。');
   await window.click('.right-panel [aria-label="返回"]');
-  await window.click('.shots-panel__row [aria-label="删除"]');
+  await window.click('.shots-panel__row [aria-label^="删除"]');
   await maker.cutNext();
   await maker.renderNext();
   const shorter = await watch();

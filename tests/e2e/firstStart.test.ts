@@ -56,6 +56,8 @@ test.each([
   await keyboard.press('Enter');
   await main.page.waitForSelector('.onboarding-overlay', { hidden: true });
   await expect.poll(isCompleted).toBe(true);
+  await main.waitFor('.first-project__create:focus');
+  expect(await main.page.$eval('.home-page', ({ scrollTop }) => scrollTop)).toBe(0);
 
   await studio.quit();
   studio = await startStudio({ home });

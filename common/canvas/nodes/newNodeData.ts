@@ -8,6 +8,7 @@ import {
   MULTI_DIALOGUE_MODEL_ID,
   SEEDVR2_MODEL_ID,
 } from '../../settings/models';
+import type { UiLanguage } from '../../text';
 import { type AspectRatio, resolveVideoSize } from '../../visualSpec';
 import type { CanvasNode, NodeStyle } from '../CanvasDocument';
 import type { CanvasNodeData } from './data';
@@ -24,6 +25,7 @@ export interface CanvasSurroundings {
   modelFor(type: ModelType): string;
   /** The text of a key in the language of the user. */
   translate(key: string): string;
+  language(): UiLanguage;
 }
 
 /**
@@ -106,7 +108,7 @@ export function newNodeData(
         duration: 30,
         bpm: 110,
         timesignature: '4',
-        language: 'zh',
+        language: surroundings.language(),
         caption: '',
         lyrics: '',
         tags: [],

@@ -42,6 +42,7 @@ const helpers: OrderHelpers = {
   aspectRatio: '9:16',
   modelFor: (type) => `${type}-model`,
   translate,
+  language: () => 'en',
   checkModel: async (id) => ({ available: id !== 'indextts2-mc', error: 'not offered' }),
   measure: async ({ url }: MediaToMeasure) => {
     if (lengths[url] === undefined) throw new Error(`unreadable: ${url}`);

@@ -6,6 +6,7 @@ import {
   type CollectReadiness,
   SOCIAL_PLATFORMS,
 } from '../../../common/collectors';
+import { isSame } from '../../../common/json';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { translateMain } from '../../requests';
@@ -21,7 +22,7 @@ import {
 } from '../files';
 import { type JobRun, type Listener, PostDownloadService } from '../jobs';
 import { assertNotCancelled, pause, randomPauseMs } from '../pause';
-import { clampLimit, expandShareText, reasonOf } from '../reading';
+import { clampLimit, expandShareText, type FollowedLinks, readLinked, reasonOf } from '../reading';
 import {
   BILI_LIST_SCRIPTS,
   type BiliVideoRef,
@@ -75,10 +76,10 @@ export class BiliDownloadService extends PostDownloadService<BiliPageItem> {
     const videos = isLinks ? await findLinked(input, signal) : await findListed(input, limit, signal);
     const items: BiliPageItem[] = [];
     const count = isLinks ? Math.min(videos.length, limit) : videos.length;
-    for (const [index, { ref, row }] of videos.entries()) {
+    for (const [index, { ref, row, pasted }] of videos.entries()) {
       const label = 'bvid' in ref ? ref.bvid : `av${ref.aid}`;
       this.tellCollecting(window, Math.min(index + 1, count), count, label);
-      const parts = await expandVideoRef(ref, signal);
+      const parts = await readLinked(pasted ?? label, signal, () => expandVideoRef(ref, signal));
       items.push(...parts.map((part) => withRow(part, row)));
       if (items.length >= limit) break;
       if (index < videos.length - 1) await pause(randomPauseMs(), signal);
@@ -167,14 +168,22 @@ interface PartWork {
 
 interface FoundVideo {
   ref: BiliVideoRef;
+  /** The short link that led to it. */
+  pasted?: string;
   /** What the list says of it goes before what its page says. */
   row?: Partial<BiliListRow>;
 }
 
 async function findLinked({ linksText }: BiliCollectInput, signal?: AbortSignal): Promise<FoundVideo[]> {
   const isVideo = (address: string) => extractBiliVideoRefs(address).length > 0;
-  const text = await expandShareText(linksText, isVideo, signal);
-  return extractBiliVideoRefs(text).map((ref) => ({ ref }));
+  const followed: FollowedLinks = new Map();
+  const text = await expandShareText(linksText, isVideo, signal, followed);
+  return extractBiliVideoRefs(text).map((ref) => {
+    const short = [...followed].find(([address]) =>
+      extractBiliVideoRefs(address).some((other) => isSame(other, ref)),
+    );
+    return { ref, pasted: short?.[1] };
+  });
 }
 
 async function findListed(

@@ -26,7 +26,9 @@ import {
   assertRead,
   clampLimit,
   expandShareText,
+  type FollowedLinks,
   isoTimeOf,
+  readLinked,
   reasonOf,
   recordOf,
   textIn,
@@ -76,7 +78,8 @@ export class DouyinDownloadService extends DownloadService {
   ): Promise<DouyinItem[]> {
     this.tellCollecting(window, 0, 1, '检查连接');
     await this.assertReady();
-    const input = await expandInput(request, signal);
+    const followed: FollowedLinks = new Map();
+    const input = await expandInput(request, signal, followed);
     const limit = clampLimit(input.limit);
     const read = (url: string, script: string, params: object) =>
       withPage(SCRIPTS, signal, async (page) => {
@@ -89,7 +92,11 @@ export class DouyinDownloadService extends DownloadService {
         const ids = extractAwemeIds(input.linksText).slice(0, limit);
         for (const [index, aweme_id] of ids.entries()) {
           this.tellCollecting(window, index + 1, ids.length, aweme_id);
-          const found = await read(postPage(aweme_id), DETAIL_SCRIPT, { aweme_id });
+          const short = [...followed].find(([address]) => extractAwemeIds(address).includes(aweme_id));
+          const page = postPage(aweme_id);
+          const found = await readLinked(short?.[1] ?? page, signal, () =>
+            read(page, DETAIL_SCRIPT, { aweme_id }),
+          );
           items.push(...found.slice(0, 1));
         }
         return items;
@@ -208,11 +215,15 @@ export class DouyinDownloadService extends DownloadService {
 export const douyinDownloadService = new DouyinDownloadService();
 
 /** What the user has pasted may be a share text in any of the fields. */
-async function expandInput(input: DouyinCollectInput, signal?: AbortSignal): Promise<DouyinCollectInput> {
+async function expandInput(
+  input: DouyinCollectInput,
+  signal: AbortSignal | undefined,
+  followed: FollowedLinks,
+): Promise<DouyinCollectInput> {
   const full = { ...input };
   const fields = ['linksText', 'secUserId', 'profileUrl', 'mixId', 'mixUrl', 'awemeUrl', 'webRid', 'liveUrl'];
   for (const name of fields as 'linksText'[]) {
-    if (full[name]) full[name] = await expandShareText(full[name], isDouyinPage, signal);
+    if (full[name]) full[name] = await expandShareText(full[name], isDouyinPage, signal, followed);
   }
   return full;
 }

@@ -16,6 +16,7 @@ import {
   clampLimit,
   isLink,
   numberIn,
+  readLinked,
   reasonOf,
   recordOf,
   recordsIn,
@@ -64,15 +65,17 @@ export class KsDownloadService extends PostDownloadService<KsCollectedItem> {
     const items: KsCollectedItem[] = [];
     for (const [index, { rawUrl, photoId, needsNavigate }] of links.entries()) {
       this.tellCollecting(window, index + 1, links.length, photoId || rawUrl);
-      const answer = await withPage(SCRIPTS, signal, async (page) => {
-        await page.callMcpNavigate(needsNavigate ? rawUrl : photoPage(photoId));
-        const params = { photo_id: photoId, detail_url: rawUrl };
-        return page.injectScriptFile('ks_get_photo_detail.js', params);
+      const item = await readLinked(rawUrl, signal, async () => {
+        const answer = await withPage(SCRIPTS, signal, async (page) => {
+          await page.callMcpNavigate(needsNavigate ? rawUrl : photoPage(photoId));
+          const params = { photo_id: photoId, detail_url: rawUrl };
+          return page.injectScriptFile('ks_get_photo_detail.js', params);
+        });
+        if (answer.status !== 'success') throw new Error(reasonOf(answer, failureText('detail')));
+        const found = mapKsPhotoDetail(answer);
+        if (found.media.length === 0) throw new Error(failureText('noMedia'));
+        return found;
       });
-      if (answer.status !== 'success')
-        throw new Error(reasonOf(answer, failureText('link', { link: rawUrl })));
-      const item = mapKsPhotoDetail(answer);
-      if (item.media.length === 0) throw new Error(failureText('noMedia', { link: rawUrl }));
       items.push(item);
     }
     return items;

@@ -1,2 +1,3 @@
 export * from './answers';
-export { expandShareText, idIn, isLink, splitShareText } from './shareText';
+export { readLinked } from './readLinked';
+export { expandShareText, type FollowedLinks, idIn, isLink, splitShareText } from './shareText';

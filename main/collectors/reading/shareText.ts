@@ -18,6 +18,9 @@ export function isLink(piece: string): boolean {
   return new RegExp(`^${LINK.source}$`, 'i').test(piece);
 }
 
+/** Short links, as they were pasted, by the addresses to which they lead. */
+export type FollowedLinks = Map<string, string>;
+
 /**
  * The same text with its short links put in full. Many lead by way of other pages; `isPost` knows the one that counts.
  * One that cannot be followed stays: the browser may still know it.
@@ -26,12 +29,15 @@ export async function expandShareText(
   text: string | undefined,
   isPost: (address: string) => boolean,
   signal?: AbortSignal,
+  followed: FollowedLinks = new Map(),
 ): Promise<string> {
   const pieces = splitShareText(text);
   if (!pieces.some((piece) => SHORT.test(piece))) return text ?? '';
   const expanded: string[] = [];
   for (const piece of pieces) {
-    expanded.push(SHORT.test(piece) ? await followShortLink(piece, isPost, signal) : piece);
+    const address = SHORT.test(piece) ? await followShortLink(piece, isPost, signal) : piece;
+    if (address !== piece) followed.set(address, piece);
+    expanded.push(address);
   }
   return expanded.join(' ');
 }

@@ -60,6 +60,14 @@ test('the package manager is followed step by step', async () => {
   });
 });
 
+test('a Mac without Homebrew is shown the page of FFmpeg', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  play('brew', 'exit 127');
+  expect(await window.ask('dependency:install', { tool: 'ffmpeg' })).toMatchObject({
+    data: { success: false, error: expect.stringContaining('https://ffmpeg.org/download.html') },
+  });
+});
+
 test('where a password would be needed the user learns what to type', async () => {
   vi.spyOn(process, 'getuid').mockReturnValue(1000);
   play('apt-get', 'exit 0');

@@ -4,13 +4,20 @@ import type { DependencyInstallProgress } from '../../../bridge/events/compositi
 import type { InstallAnswer } from '../../../bridge/requests/dependencies';
 import { succeeds } from '../../../common/errors';
 import { refreshSearchPath } from '../../../platform/desktop';
+import { translateMain } from '../../requests';
 import { joinSearchPath } from '../commandLine/commandLine';
 
 const FFMPEG_INSTALL_TIMEOUT_MS = 300_000;
+const FFMPEG_PAGE = 'https://ffmpeg.org/download.html';
 const APT = ['apt-get update', 'apt-get install -y ffmpeg'];
 
 const run = promisify(execFile);
-const works = (program: string, ...args: string[]) => succeeds(run(program, args));
+/** Also where a program that was started from the desktop does not look by itself. */
+const works = (program: string, ...args: string[]) =>
+  succeeds(run(program, args, { env: { ...process.env, PATH: joinSearchPath() } }));
+const say = (key: string, values?: Record<string, string>) =>
+  translateMain(`onboarding.installFfmpeg.${key}`, values);
+const byHand = (manager: string): Installer => ({ advice: say('byHand', { manager, page: FFMPEG_PAGE }) });
 
 type Report = (progress: DependencyInstallProgress) => void;
 
@@ -46,9 +53,9 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
     const fail = (error: string) => resolve({ success: false, error });
     child.once('error', ({ message }) => fail(message));
     // One that was stopped for taking too long may leave children behind, which keep its output open.
-    child.once('exit', (_, signal) => signal && fail(`安装进程退出码: ${signal}`));
+    child.once('exit', (_, signal) => signal && fail(say('ended', { code: signal })));
     child.once('close', (code) => {
-      if (code !== 0) return fail(`安装进程退出码: ${code}`);
+      if (code !== 0) return fail(say('ended', { code: String(code) }));
       refreshSearchPath();
       tell('finishing', 'FFmpeg 安装完成！');
       resolve({ success: true });
@@ -61,8 +68,10 @@ type Installer = { greeting: string; command: string; args: string[] } | { advic
 async function chooseInstaller(): Promise<Installer> {
   switch (process.platform) {
     case 'darwin':
+      if (!(await works('brew', '--version'))) return byHand('Homebrew');
       return { greeting: '正在检测 Homebrew...', command: '/bin/bash', args: ['-c', 'brew install ffmpeg'] };
     case 'win32': {
+      if (!(await works('winget', '--version'))) return byHand('winget');
       const agreed = ['--accept-package-agreements', '--accept-source-agreements'];
       return {
         greeting: '正在连接 winget...',
@@ -77,10 +86,10 @@ async function chooseInstaller(): Promise<Installer> {
 
 /** There is no terminal here in which a password could be typed, so the user gets the command to type instead. */
 async function chooseApt(): Promise<Installer> {
-  if (!(await works('apt-get', '--version'))) return { advice: '请用系统的软件包管理器安装 FFmpeg' };
+  if (!(await works('apt-get', '--version'))) return { advice: say('bySystem') };
   const isRoot = process.getuid?.() === 0;
   if (!isRoot && !(await works('sudo', '-n', 'true'))) {
-    return { advice: `需要管理员密码，请在终端中运行：${APT.map((line) => `sudo ${line}`).join(' && ')}` };
+    return { advice: say('inTerminal', { command: APT.map((line) => `sudo ${line}`).join(' && ') }) };
   }
   const lines = APT.map((line) => (isRoot ? line : `sudo -n ${line}`));
   return { greeting: '正在更新 apt...', command: '/bin/bash', args: ['-c', lines.join(' && ')] };

@@ -1,4 +1,5 @@
-import type { EffectPack } from '../../../common/compositions';
+import { type EffectPack, sampleTextOf } from '../../../common/compositions';
+import { translateMain } from '../../requests';
 import { parseCaptionGroups } from './captionGroups';
 import { resolveEffectPackParams } from './effectPackParams';
 import { putEffectOnCaption } from './putEffectOnCaption';
@@ -29,7 +30,7 @@ export async function buildEffectPreview(pack: EffectPack, parts: PreviewParts):
 
 function withEffect(page: string, pack: EffectPack): string {
   const [caption] = parseCaptionGroups(page);
-  const { sampleText } = pack.previewConfig;
+  const sampleText = sampleTextOf(pack, translateMain);
   const params = resolveEffectPackParams(pack, { text: sampleText }, caption!);
   const put = (shown: EffectPack) =>
     putEffectOnCaption(page, shown, caption!, params, { ownWords: sampleText }).html;

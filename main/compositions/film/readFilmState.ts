@@ -39,6 +39,7 @@ export async function readFilmState(place: Place): Promise<FilmState> {
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
   return {
     step: await findStep(folderOf(place), canvas),
+    hasShots: canvas.nodes.some((node) => collectStoryboardShots(node).length > 0),
     media: countMedia(place, canvas),
     bareShots: findBareShots(canvas, planned),
   };

@@ -32,13 +32,20 @@ export class BrowserMcp extends EventEmitter<{ restarted: [{ port: number; url: 
   private readonly maxRestarts = 3;
   private stopped = false;
   private restartTimer: NodeJS.Timeout | undefined;
-  private starting = false;
+  private starting: Promise<void> | undefined;
   private readonly logBuffer: string[] = [];
 
-  /** Resolves when the server answers. Does nothing while it runs or is being started. */
-  async start(): Promise<void> {
-    if (this.serverProcess || this.starting) return;
-    this.starting = true;
+  /** Resolves when the server answers, for all who ask meanwhile. Does nothing while it runs. */
+  start(): Promise<void> {
+    this.starting ??= this.begin().finally(() => {
+      this.starting = undefined;
+    });
+    return this.starting;
+  }
+
+  private async begin(): Promise<void> {
+    if (this.serverProcess) return;
+    clearTimeout(this.restartTimer);
     this.stopped = false;
     try {
       this.port = serviceConfig().browserControlPort;
@@ -50,8 +57,9 @@ export class BrowserMcp extends EventEmitter<{ restarted: [{ port: number; url: 
       console.log(`[BrowserMcp] started on port ${this.port}`);
       await this.waitUntilReady(child);
       this.restartCount = 0;
-    } finally {
-      this.starting = false;
+    } catch (error) {
+      this.note('err', messageOf(error));
+      throw error;
     }
   }
 
@@ -158,6 +166,10 @@ export class BrowserMcp extends EventEmitter<{ restarted: [{ port: number; url: 
   private keep(kind: 'out' | 'err', stream: string, chunk: Buffer): void {
     const text = truncateLogText(chunk.toString().trim());
     console.log(`[BrowserMcp] ${stream}:`, text);
+    this.note(kind, text);
+  }
+
+  private note(kind: 'out' | 'err', text: string): void {
     this.logBuffer.push(`${new Date().toISOString()} [${kind}] ${text}`);
     if (this.logBuffer.length > BROWSER_MCP_LOG_LIMIT) this.logBuffer.shift();
   }

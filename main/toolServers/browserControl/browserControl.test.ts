@@ -12,7 +12,7 @@ import { app } from '../../../platform/desktop';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { ensureBrowserControlEntry, updateSettings } from '../../settings';
 import { mcpServerManager, registerMcpHandlers, startBrowserControl } from '..';
-import { browserMcp } from './BrowserMcp';
+import { BrowserMcp, browserMcp } from './BrowserMcp';
 import { freePort, readNetstat } from './freePort';
 import { loadToken } from './loadToken';
 
@@ -92,6 +92,28 @@ test('the server is there again after it died, and ends with the studio', async 
   expect(await dataOf(ask('mcp:getBrowserStatus'))).toMatchObject({ isRunning: false });
   expect((await dataOf(ask('mcp:getBrowserLogs'))).logs.at(0)).toMatch(/^\S+Z \[out\] Listening on/);
   await expect(fetch(serverUrl)).rejects.toThrow();
+});
+
+test('a server that has ended is started by whoever connects to it', async () => {
+  const command = `http://127.0.0.1:${port}/mcp`;
+  const config = { name: 'browser-control', transport: 'sse' as const, args: '', command };
+  expect(browserMcp.isRunning()).toBe(false);
+  const answers = await Promise.all([ask('mcp:connect', { config }), ask('mcp:connect', { config })]);
+  expect(answers).toContainEqual({ success: true, data: { name: 'browser-control' } });
+  await isConnected();
+  await ask('mcp:disconnect', { name: 'browser-control' });
+  await browserMcp.stop();
+});
+
+test('why the server does not start stands in its log', async () => {
+  const start = vi
+    .spyOn(BrowserMcp.prototype as unknown as { launch(): void }, 'launch')
+    .mockImplementation(() => {
+      throw new Error('no such program');
+    });
+  await expect(browserMcp.start()).rejects.toThrow('no such program');
+  start.mockRestore();
+  expect(browserMcp.getLogs().at(-1)).toMatch(/\[err\] no such program$/);
 });
 
 test('a stop during the start leaves nothing behind', async () => {

@@ -28,9 +28,8 @@ export async function freePort(port: number, isGivenUp: () => boolean): Promise<
       await sleep(PAUSE_MS);
     }
   }
-  throw new Error(
-    `Browser MCP requires fixed port ${port}, but it is unavailable. Close any process using port ${port} and try again.`,
-  );
+  const text = `Browser MCP requires fixed port ${port}, but it is unavailable. Close any process using port ${port} and try again.`;
+  throw Object.assign(new Error(text), { code: 'PORT_TAKEN' });
 }
 
 function isTaken(port: number): Promise<boolean> {

@@ -9,11 +9,9 @@ import { browserMcp } from './BrowserMcp';
 export function startBrowserControl(): () => Promise<void> {
   // The build or a test does without it.
   if (!serviceConfig().browserControlPort) return async () => undefined;
-  let hasConnected = false;
 
   async function connect(): Promise<void> {
     if (!browserMcp.isRunning()) return;
-    hasConnected = true;
     const access = { serverUrl: browserMcp.getServerUrl(), token: browserMcp.getToken() };
     const servers = await toolServersToConnect(await getSettings(), access);
     const server = servers.find(({ name }) => name === BROWSER_CONTROL_SERVER_NAME);
@@ -21,7 +19,7 @@ export function startBrowserControl(): () => Promise<void> {
   }
 
   async function reconnect(): Promise<void> {
-    if (!hasConnected) return connect();
+    if (mcpServerManager.getServerStatus(BROWSER_CONTROL_SERVER_NAME) === 'disconnected') return connect();
     console.log('[Main] Browser MCP restarted, reconnecting browser-control SSE client...');
     await mcpServerManager.forceReconnectServer(BROWSER_CONTROL_SERVER_NAME);
     console.log('[Main] browser-control SSE reconnected');

@@ -25,7 +25,7 @@ import {
   measureFilm,
 } from '../../generation';
 import { changeCanvasNode, locateCanvas, readProjectTypeAndAspectRatio } from '../../projects';
-import { translateMain } from '../../requests';
+import { mainLanguage, translateMain } from '../../requests';
 import { readCast } from '../../series';
 import { getModelSettings, modelService } from '../../settings';
 import { type EnqueueAnswer, type EnqueueOptions, taskQueueService } from '../../tasks';
@@ -129,6 +129,7 @@ async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {
   return {
     aspectRatio,
     translate: translateMain,
+    language: mainLanguage,
     modelFor(type) {
       const key = MODEL_SETTING_KEYS.find((name) => MODEL_SETTING_TYPES[name] === type);
       return key ? pickModelForSetting(key, settings, models) : '';

@@ -8,6 +8,8 @@ export interface PageConnection {
   parameters: string;
   /** The global name of the function that shows the shell which files were picked. */
   filesKey: string;
+  /** The global name of a function whose words reach the shell before a page that is being closed is gone. */
+  lastWordsKey: string;
   /** A title that stays whatever the page calls itself. */
   title?: string;
 }
@@ -26,7 +28,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   const EARLY_EVENTS_MS = 10_000;
 
   const born = Date.now();
-  const parameters = `${connection.parameters}&visit=${crypto.randomUUID()}`;
+  const visit = crypto.randomUUID();
+  const parameters = `${connection.parameters}&visit=${visit}`;
   const postAddress = `${location.origin}/~shell/post?${parameters}`;
   const asked = new Map<
     number,
@@ -144,11 +147,15 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
 
   /**
    * The socket dies with the page and takes with it what is still on the way. So a page that goes posts its
-   * requests, after a short word on the socket that lets the shell wait for them.
+   * requests, after a short word on the socket that lets the shell wait for them. A long post may never leave a
+   * window that is being closed, and a page that is only loaded anew has no last words: what comes first counts.
    */
   function post(requests: [id: number, frame: Frame][]): void {
     tell('~leaving', ...requests.map(([id]) => id));
+    const sayLast = Reflect.get(window, connection.lastWordsKey) as ((words: string) => void) | undefined;
     for (const [, frame] of requests) {
+      // What is saved last is text, as a rule.
+      if (typeof frame === 'string') sayLast?.(`${visit} ${frame}`);
       const body = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
       if (body.length <= keepaliveLeft || !worker?.active) {
         keepaliveLeft -= body.length;
@@ -285,6 +292,24 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
     const isCommand = isMac ? event.metaKey : event.ctrlKey;
     if (isCommand && !event.altKey && browserKeys.includes(event.key.toLowerCase())) event.preventDefault();
   });
+
+  // Outside of texts undo and redo would change what was typed last anywhere on the page. First of all listeners, since
+  // one of the page may keep the key to itself. Fields of these kinds hold no text.
+  const textless = ['button', 'checkbox', 'color', 'file', 'radio', 'range', 'reset', 'submit'];
+  addEventListener(
+    'keydown',
+    (event) => {
+      const isCommand = isMac ? event.metaKey : event.ctrlKey;
+      if (!isCommand || event.altKey || !'zy'.includes(event.key.toLowerCase())) return;
+      const target = event.composedPath()[0] as HTMLElement;
+      const isText =
+        target.isContentEditable ||
+        target instanceof HTMLTextAreaElement ||
+        (target instanceof HTMLInputElement && !textless.includes(target.type));
+      if (!isText) event.preventDefault();
+    },
+    { capture: true },
+  );
 
   // ---------------------------------------------------------------- files
 

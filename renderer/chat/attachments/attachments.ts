@@ -65,15 +65,11 @@ export function formatAttachmentSize(size: number | undefined): string {
   return size < 1024 ** 2 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1024 ** 2).toFixed(1)} MB`;
 }
 
-/** The picture of a paste. Office programs add one to copied text, where the text is meant. */
-export function clipboardImageFile(items: Iterable<DataTransferItem> | null | undefined): File | undefined {
+/** The files of a paste. Office programs add a picture to copied text, where the text is meant. */
+export function clipboardFiles(items: Iterable<DataTransferItem> | null | undefined): File[] {
   const all = [...(items ?? [])];
-  if (all.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return undefined;
-  for (const item of all) {
-    const file = item.kind === 'file' && item.type.startsWith('image/') && item.getAsFile();
-    if (file) return file;
-  }
-  return undefined;
+  if (all.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return [];
+  return all.flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
 }
 
 const PASTED_EXTENSIONS: Record<string, string> = {

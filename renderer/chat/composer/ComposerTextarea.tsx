@@ -16,7 +16,7 @@ import { type ChatAttachment, splitMentionSegments } from '../../stores';
 import { Button, joinClassNames, Tooltip, TypewriterPlaceholder } from '../../widgets';
 import { AttachmentCards } from '../attachments/AttachmentCards';
 import { AttachmentPicker } from '../attachments/AttachmentPicker';
-import { clipboardImageFile } from '../attachments/attachments';
+import { clipboardFiles } from '../attachments/attachments';
 import { SkillPill } from '../list/SkillPill';
 import './Composer.css';
 
@@ -39,7 +39,7 @@ export interface ComposerTextareaProps {
   onAttachmentRemove?: (id: string) => void;
   /** Called for each picture that is pasted, or dropped on the text. */
   onPasteImage?: (file: File) => void;
-  /** Called with the names of dropped files that are no pictures. */
+  /** Called with the names of pasted or dropped files that are no pictures. */
   onRefuseFiles?: (names: string[]) => void;
 
   activeSkills?: readonly SkillDoc[];
@@ -98,20 +98,24 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   }
 
   function handlePaste(event: ClipboardEvent): void {
-    const image = props.onPasteImage && clipboardImageFile(event.clipboardData.items);
-    if (!image) return;
+    const files = props.onPasteImage ? clipboardFiles(event.clipboardData.items) : [];
+    if (files.length === 0) return;
     event.preventDefault();
-    if (!isLocked) props.onPasteImage?.(image);
+    takeFiles(files);
   }
 
   function handleDrop(event: DragEvent): void {
     if (!props.onPasteImage || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
-    const files = event.type === 'drop' && !isLocked ? [...event.dataTransfer.files] : [];
+    if (event.type === 'drop') takeFiles([...event.dataTransfer.files]);
+  }
+
+  function takeFiles(files: File[]): void {
+    if (isLocked) return;
     const [pictures, others] = [true, false].map((wanted) =>
       files.filter(({ type }) => type.startsWith('image/') === wanted),
     ) as [File[], File[]];
-    for (const file of pictures) props.onPasteImage(file);
+    for (const file of pictures) props.onPasteImage?.(file);
     if (others.length > 0) props.onRefuseFiles?.(others.map(({ name }) => name));
   }
 

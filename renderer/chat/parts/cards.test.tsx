@@ -119,7 +119,9 @@ test('the card of an episode orders and opens its own canvas, whatever is open a
 /** What the files tell of the canvas. */
 const layMedia = (media: Partial<FilmState['media']>) => {
   const whole = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0, ...media };
-  bridge.answer({ 'zeravuraru:filmState': ipcOk({ step: 'cut', media: whole, bareShots: [] }) });
+  bridge.answer({
+    'zeravuraru:filmState': ipcOk({ step: 'cut', hasShots: true, media: whole, bareShots: [] }),
+  });
 };
 
 test.each([

@@ -28,13 +28,15 @@ export function NextStep({ place }: { place: Place }) {
   const film = useFilmStep(place);
   const { step } = film;
   const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
-  const hasPlan = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
+  const isTold = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
   const isBrokenOff = useChatSessionStore((chat) => selectIsBrokenOff(chat, place));
   const isPlanBehind = usePlanFilesBehind(place).length > 0 && step !== 'rendering';
   const runs = useRunsOf(place.projectId);
   const paused = runs.find(({ status, plan }) => status === 'suspended' && belongsTo(place, plan));
   if (paused && step !== 'rendering') return <PausedRun run={paused} kind={kind} />;
 
+  // The reply that told of the canvas may be deleted; not every canvas has a storyboard.
+  const hasPlan = isTold || film.hasShots;
   const next = hasPlan && step !== 'rendering' && nextGeneration(film);
   const label = next && t(`chat.canvasReady.${next}`);
   const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);

@@ -22,8 +22,13 @@ let shown: Awaited<ReturnType<typeof renderForTest>>;
 const allMade = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0 };
 
 /** What the files at the place tell. */
-function lay(step: FilmStep, media: Partial<FilmState['media']> = {}, bareShots: ShotKey[] = []) {
-  const state = { step, media: { ...allMade, ...media }, bareShots };
+function lay(
+  step: FilmStep,
+  media: Partial<FilmState['media']> = {},
+  bareShots: ShotKey[] = [],
+  hasShots = false,
+) {
+  const state = { step, hasShots, media: { ...allMade, ...media }, bareShots };
   bridge.answer({ 'zeravuraru:filmState': ipcOk(state) });
 }
 
@@ -46,6 +51,18 @@ test.each<[string, FilmStep, string]>([
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
   expect(shown.container.textContent).toContain(text);
 });
+
+test.each<[FilmStep, Partial<FilmState['media']>, string]>([
+  ['none', { missing: 5 }, 'Next: Start generating'],
+  ['behind', { outdated: 1 }, 'Next: Update media'],
+])(
+  'a storyboard goes on without the reply that told of it, also with a cut that is %s',
+  async (step, media, text) => {
+    lay(step, media, [], true);
+    shown = await renderForTest(<NextStep place={place} />, '/project/p');
+    expect(shown.container.textContent).toContain(text);
+  },
+);
 
 test('the film of an episode is not offered beside itself', async () => {
   lay('film');

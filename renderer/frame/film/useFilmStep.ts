@@ -9,6 +9,7 @@ interface Film {
   step?: FilmStep;
   /** How far the rendering is, of 100. */
   percent?: number;
+  hasShots?: FilmState['hasShots'];
   /** What is still to be made on the canvas. */
   media?: FilmState['media'];
   /** Shots of the user that nothing is laid out for yet. */

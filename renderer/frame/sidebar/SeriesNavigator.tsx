@@ -99,7 +99,7 @@ function Navigator({ project }: { project: ProjectRecord }) {
             onClick={() => useProjectStore.getState().toggleSeriesEpisodesExpanded()}
           >
             <span className="sidebar-row__name">{t('seriesNavigator.episodes')}</span>
-            <span aria-hidden="true">{areEpisodesShown ? '−' : '+'}</span>
+            <ChevronRight size={14} className="sidebar-row__chevron" />
           </button>
           {areEpisodesShown && <Episodes project={project} />}
           <button type="button" className="sidebar-row sidebar-row--inner" onClick={() => setAdding(true)}>

@@ -60,7 +60,11 @@ function ShotRow({ nodeId, shot }: { nodeId: string; shot: StoryboardShot }) {
         <span className="tl-one-line">{about}</span>
         {shot.shotType && <small>{shot.shotType}</small>}
       </button>
-      <IconButton label={t('common.delete')} onClick={() => deleteShot(nodeId, shot.id)}>
+      <IconButton
+        label={t('common.delete')}
+        aria-label={`${t('common.delete')} ${shot.shotNumber}`}
+        onClick={() => deleteShot(nodeId, shot.id)}
+      >
         <Trash2 size={16} />
       </IconButton>
     </div>

@@ -40,7 +40,7 @@ afterEach(async () => {
 });
 
 test('a shot that is deleted takes its links along, and the others move up', async () => {
-  await page.click(page.button('Delete'));
+  await page.click(page.button('Delete 1'));
   expect(shots().map(({ id, shotNumber }) => [id, shotNumber])).toEqual([
     ['fog', 1],
     ['pier', 2],
@@ -50,7 +50,7 @@ test('a shot that is deleted takes its links along, and the others move up', asy
   expect([...findUnused(canvas)]).toEqual(['of-sea']);
   canvas.undo();
   expect(useCanvasStore.getState().nodes[1]!.data).toEqual({ prompt: 'Waves' });
-  await page.click(page.button('Delete'));
+  await page.click(page.button('Delete 1'));
   await page.click(page.button('Add Shot'));
   expect(shots()[2]).toMatchObject({ shotNumber: 3, scene: '', shotType: '', duration: 0 });
 });

@@ -14,7 +14,19 @@ export function McpServersSection() {
   const { servers, saveError, connect, add, setEnabled, remove } = useToolServers();
   const [isAdding, setIsAdding] = useState(false);
   const [draft, setDraft] = useState(EMPTY_SERVER);
+  /** The name of the new one, which is in the list before it is stored. */
+  const [storing, setStoring] = useState<string>();
   const open = () => setIsAdding(true);
+
+  async function store() {
+    if (storing !== undefined) return;
+    setStoring(draft.name);
+    const isKept = await add(draft);
+    setStoring(undefined);
+    if (!isKept) return;
+    setIsAdding(false);
+    setDraft(EMPTY_SERVER);
+  }
 
   return (
     <>
@@ -38,12 +50,8 @@ export function McpServersSection() {
         <AddServerForm
           server={draft}
           onChange={setDraft}
-          usedNames={servers.map(({ config }) => config.name)}
-          onAdd={() => {
-            setIsAdding(false);
-            setDraft(EMPTY_SERVER);
-            void add(draft);
-          }}
+          usedNames={servers.flatMap(({ config }) => (config.name === storing ? [] : config.name))}
+          onAdd={store}
           onClose={() => setIsAdding(false)}
         />
       )}

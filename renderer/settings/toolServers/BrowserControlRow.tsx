@@ -32,6 +32,7 @@ export function BrowserControlRow({ onConnect, ...listed }: BrowserControlRowPro
 
   async function reconnect(url: string) {
     await onConnect(url);
+    void control.refreshLogs();
     window.dispatchEvent(new Event(BROWSER_MCP_SYNC_EVENT));
   }
 
@@ -45,7 +46,7 @@ export function BrowserControlRow({ onConnect, ...listed }: BrowserControlRowPro
           <>
             {sign !== 'connected' && (
               <Button
-                disabled={!status?.isRunning || sign === 'connecting'}
+                disabled={!status || sign === 'connecting'}
                 onClick={() => status && reconnect(status.url)}
               >
                 {t(sign === 'connecting' ? 'browserControl.reconnecting' : 'browserControl.reconnect')}

@@ -66,6 +66,21 @@ test('a list that cannot be stored is as it was, and says so', async () => {
   expect(bridge.asked.map(([channel]) => channel)).not.toContain('mcp:disconnect');
 });
 
+test('a new server that cannot be stored stays in its form until it can', async () => {
+  const fields = () => [...document.querySelectorAll<HTMLInputElement>('.add-server-form input')];
+  await page.click(page.button('+ Add MCP Server'));
+  await page.type(fields()[0]!, 'notes');
+  await page.type(fields()[1]!, 'npx notes');
+  bridge.answer({ 'settings:save': { success: false, error: 'disk full' } });
+  await page.click(page.button('Add'));
+  expect(document.querySelector('[role="alert"]')?.textContent).toContain('disk full');
+  expect(fields().map(({ value }) => value)).toEqual(['notes', 'npx notes', '']);
+  bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });
+  await page.click(page.button('Add'));
+  await eventually(() => expect(fields()).toEqual([]));
+  expect(names()).toEqual(['one', 'two', 'notes']);
+});
+
 test('a server that could not even be tried says why until it is switched off', async () => {
   bridge.answer({ 'mcp:connect': { success: false, error: 'Invalid URL' } });
   await page.click(page.button('one'));

@@ -94,9 +94,12 @@ export function useToolServers() {
     }),
     saveError,
     connect,
-    async add(server: McpServerConfig) {
+    /** Answers whether it is kept; whether it connects, its row tells. */
+    async add(server: McpServerConfig): Promise<boolean> {
       const others = (list: McpServerConfig[]) => list.filter(({ name }) => name !== server.name);
-      if (await keep((list) => [...others(list), server])) await connect(server);
+      const isKept = await keep((list) => [...others(list), server]);
+      if (isKept) void connect(server);
+      return isKept;
     },
     async setEnabled(server: McpServerConfig, enabled: boolean) {
       const { name } = server;

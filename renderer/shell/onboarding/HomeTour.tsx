@@ -7,6 +7,8 @@ import { HOME_TOUR_CARDS, measureTourTarget, placeTourPanel, type TourSpot } fro
 import { OnboardingHeader, panelProps } from './OnboardingHeader';
 import { TourBackdrop } from './TourBackdrop';
 
+/** With projects it is the first of the cards. */
+const START_CREATING = '.first-project__create, .project-grid__create';
 /** The home page may still be on its way. */
 const MOST_FRAMES = 20;
 /** The line around a spot stays inside the window where the spot reaches over its edge. */
@@ -46,7 +48,15 @@ export function HomeTour({ onDone, onSkip }: HomeTourProps) {
       {spots.map((spot) => (
         <div key={`${spot.left} ${spot.top}`} className="onboarding-tour-spotlight" style={lineOf(spot)} />
       ))}
-      <Radix.Content ref={panel} className="onboarding-tour-panel" {...panelProps}>
+      <Radix.Content
+        ref={panel}
+        className="onboarding-tour-panel"
+        {...panelProps}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          beginAtHome();
+        }}
+      >
         <OnboardingHeader step={2} onClose={onSkip} />
         <div className="onboarding-tour-card">
           <Radix.Title>{t(card.titleKey)}</Radix.Title>
@@ -73,6 +83,12 @@ export function HomeTour({ onDone, onSkip }: HomeTourProps) {
       </Radix.Content>
     </>
   );
+}
+
+/** The tour has led down the page, and took the focus along when it went. */
+function beginAtHome(): void {
+  document.querySelector('.home-page')?.scrollTo({ top: 0 });
+  document.querySelector<HTMLElement>(START_CREATING)?.focus({ preventScroll: true });
 }
 
 /** Where the targets of a card are now. */

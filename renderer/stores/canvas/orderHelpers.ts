@@ -7,7 +7,7 @@ import type {
 } from '../../../common/canvas';
 import { type Cast, isSeriesWorkspace } from '../../../common/series';
 import { LIP_SYNC_MODEL, MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { dataOf } from '../dataOf';
 import { useProjectStore } from '../projects/useProjectStore';
 import { selectAspectRatio } from '../projects/visualSpec';
@@ -22,6 +22,7 @@ export function canvasSurroundings(): CanvasSurroundings {
     aspectRatio: selectAspectRatio(useProjectStore.getState()),
     modelFor: resolveModelForType,
     translate: t,
+    language: uiLanguage,
   };
 }
 

@@ -19,7 +19,9 @@ interface Facts {
   runsByTaskId: Record<string, ScheduledTaskRun[] | undefined>;
   /** Per task the run that waits or works, if any. */
   activeRunsByTaskId: Record<string, ScheduledTaskRun | undefined>;
+  /** The newest ones. */
   reports: DailyReportSummary[];
+  hasOlderReports: boolean;
   /** The report that is open. It is there at once, its text comes with `selectedReport`, or never with `reportError`. */
   selectedReportId: string | null;
   selectedReport: InspirationDailyReport | null;
@@ -46,7 +48,9 @@ interface Verbs {
   loadRuns(taskId: string): Promise<void>;
   /** The categories and feeds a task may be limited to. */
   loadInspirationOptions(): Promise<void>;
+  /** As many as are there already, so that a list that was led on stays as long. */
   loadReports(): Promise<void>;
+  loadOlderReports(): Promise<void>;
   loadReport(reportId: string): Promise<InspirationDailyReport | undefined>;
   markReportRead(reportId: string): Promise<void>;
   deleteReport(reportId: string): Promise<boolean>;
@@ -58,7 +62,10 @@ interface Verbs {
 
 const NO_REPORT = { selectedReportId: null, selectedReport: null, reportError: null };
 
+const REPORTS_OF_A_PAGE = 100;
+
 const beginReport = latestOnly();
+const beginReports = latestOnly();
 
 const isActive = ({ status }: ScheduledTaskRun) => status === 'queued' || status === 'running';
 
@@ -84,6 +91,20 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     return activeRun;
   }
 
+  async function readReports(count: number): Promise<void> {
+    const isLatest = beginReports();
+    set({ reportsLoading: true });
+    const fallback = 'Failed to load reports';
+    try {
+      const found = dataOf(await appBridge.scheduledTasks.listReports({ limit: count + 1 }), fallback);
+      if (isLatest()) set({ reports: found.slice(0, count), hasOlderReports: found.length > count });
+    } catch (error) {
+      set({ error: messageOf(error, fallback) });
+    } finally {
+      if (isLatest()) set({ reportsLoading: false });
+    }
+  }
+
   async function change(request: Promise<IpcResult<unknown>>, fallback: string): Promise<boolean> {
     if (!read(await request, fallback)) return false;
     await get().loadTasks();
@@ -95,6 +116,7 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     runsByTaskId: {},
     activeRunsByTaskId: {},
     reports: [],
+    hasOlderReports: false,
     selectedReportId: null,
     selectedReport: null,
     reportError: null,
@@ -155,17 +177,8 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
       });
     },
 
-    async loadReports() {
-      set({ reportsLoading: true });
-      const fallback = 'Failed to load reports';
-      try {
-        set({ reports: dataOf(await appBridge.scheduledTasks.listReports({ limit: 100 }), fallback) });
-      } catch (error) {
-        set({ error: messageOf(error, fallback) });
-      } finally {
-        set({ reportsLoading: false });
-      }
-    },
+    loadReports: () => readReports(Math.max(get().reports.length, REPORTS_OF_A_PAGE)),
+    loadOlderReports: () => readReports(get().reports.length + REPORTS_OF_A_PAGE),
     async loadReport(reportId) {
       const isLatest = beginReport();
       set(({ selectedReport }) => ({

@@ -52,7 +52,7 @@ export function MediaPicker({ label, hint, files, onChange, accept, maxFiles }: 
             <button
               type="button"
               className="create-project-media__remove"
-              aria-label={t('common.delete')}
+              aria-label={`${t('common.delete')} ${file.name}`}
               title={`${t('common.delete')} ${file.name}`}
               onClick={() => onChange(files.filter((_, other) => other !== at))}
             >

@@ -1,6 +1,6 @@
 import { Check, Copy, Volume2 } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
-import type { EffectPack } from '../../../../common/compositions';
+import { type EffectPack, sampleTextOf } from '../../../../common/compositions';
 import { useTranslation } from '../../../language';
 import { getCachedSfxCatalog } from '../../../stores';
 import { Button, Dialog, useCopied } from '../../../widgets';
@@ -11,7 +11,8 @@ import { playPreviewUrl } from './playPreviewUrl';
 /** An effect as large as the window allows, with its sound and all that is known of it. */
 export function EffectDetailDialog({ entry, onClose }: { entry: EffectPack; onClose: () => void }) {
   const { t } = useTranslation();
-  const { name, slug, category, durationHintSec, sfxId, previewConfig } = entry;
+  const { name, slug, category, durationHintSec, sfxId } = entry;
+  const sampleText = sampleTextOf(entry, t);
   const { isCopied, copy } = useCopied(slug);
   const tags = [...entry.tags, ...entry.sceneTags, ...entry.emotionTags];
   useLinkedSound(sfxId);
@@ -59,8 +60,8 @@ export function EffectDetailDialog({ entry, onClose }: { entry: EffectPack; onCl
           </Fact>
         )}
         <Fact name={t('editingLibrary.effects.sampleText')}>
-          <span className="tl-one-line" title={previewConfig.sampleText}>
-            {previewConfig.sampleText}
+          <span className="tl-one-line" title={sampleText}>
+            {sampleText}
           </span>
         </Fact>
         {tags.length > 0 && (

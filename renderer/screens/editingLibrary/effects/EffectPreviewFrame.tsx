@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { toPageUrl } from '../../../../common/assets';
 import type { EffectPack } from '../../../../common/compositions';
+import { useTranslation } from '../../../language';
 
 interface EffectPreviewFrameProps {
   entry: EffectPack;
@@ -11,6 +12,7 @@ interface EffectPreviewFrameProps {
 /** An effect on its sample text, on a page of its own: the code in a pack reaches nothing of the studio. */
 export function EffectPreviewFrame({ entry: { slug, updatedAt }, plays }: EffectPreviewFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
+  const { language } = useTranslation();
   const [isReady, setReady] = useState(false);
   useEffect(() => {
     if (isReady) frame.current?.contentWindow?.postMessage(plays ? 'play' : 'stand', '*');
@@ -19,7 +21,7 @@ export function EffectPreviewFrame({ entry: { slug, updatedAt }, plays }: Effect
     <iframe
       ref={frame}
       title={`preview-${slug}`}
-      src={toPageUrl(`effectpreview://${slug}?v=${encodeURIComponent(updatedAt)}`)}
+      src={toPageUrl(`effectpreview://${slug}?v=${encodeURIComponent(updatedAt)}&in=${language}`)}
       sandbox="allow-scripts"
       tabIndex={-1}
       aria-hidden

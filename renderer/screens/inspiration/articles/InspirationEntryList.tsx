@@ -195,7 +195,8 @@ function useSteering(
 }
 
 /** The end of the list. The next page comes by itself when this is near. */
-function More({ loadingMore, hasMore, error, entries, scroller, onLoadMore }: ListProps) {
+function More(props: ListProps) {
+  const { loadingMore, hasMore, error, entries, showAds, backfillCapped, scroller, onLoadMore } = props;
   const { t } = useTranslation();
   const end = useRef<HTMLDivElement>(null);
   const load = useRef(onLoadMore);
@@ -212,7 +213,8 @@ function More({ loadingMore, hasMore, error, entries, scroller, onLoadMore }: Li
     return () => observer.disconnect();
   }, [isWaiting, scroller, entries]);
 
-  if (!hasMore && !error) return null;
+  const isCapped = backfillCapped && !showAds;
+  if (!hasMore && !error && !isCapped) return null;
   let content: ReactNode = <Button onClick={onLoadMore}>{t('inspiration.loadMore')}</Button>;
   if (loadingMore) {
     content = (
@@ -229,6 +231,8 @@ function More({ loadingMore, hasMore, error, entries, scroller, onLoadMore }: Li
         <Button onClick={onLoadMore}>{t('inspiration.retry')}</Button>
       </>
     );
+  } else if (isCapped) {
+    content = t('inspiration.adFilter.stopped', { showAds: t('inspiration.adFilter.showAds') });
   }
   return (
     <div ref={end} className="entry-more" role={error ? 'alert' : 'status'}>

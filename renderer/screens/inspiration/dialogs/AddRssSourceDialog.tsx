@@ -5,6 +5,7 @@ import { useTranslation } from '../../../language';
 import { Button, Dialog, TextField } from '../../../widgets';
 import { formatPreviewAge, stripHtmlAndTruncate } from '../articles/entryTexts';
 import { FEED_EXAMPLE } from './FeedEditDialog';
+import { findAddressFault } from './findAddressFault';
 import { onEnter } from './onEnter';
 import { useSave } from './useSave';
 import './feedDialogs.css';
@@ -31,7 +32,8 @@ export function AddRssSourceDialog({ onPreview, onAdd, onClose }: AddRssSourceDi
     if (isBusy) return;
     setPreview(undefined);
     adding.setError(undefined);
-    if (!address) return detection.setError(t('inspiration.feedError.emptyUrl'));
+    const fault = findAddressFault(address);
+    if (fault) return detection.setError(fault);
     const answer = await detection.save(() => onPreview(address), 'inspiration.feedError.discoverFailed');
     if (answer?.data) setPreview(answer.data);
   }

@@ -4,6 +4,7 @@ import type { IpcResult } from '../../../../bridge';
 import type { DiscoveredSubscription, InspirationCategory } from '../../../../common/feeds';
 import { useTranslation } from '../../../language';
 import { Badge, Button, Dialog, FieldGroup, Select, TextField } from '../../../widgets';
+import { findAddressFault } from './findAddressFault';
 import { onEnter } from './onEnter';
 import { useSave } from './useSave';
 import './feedDialogs.css';
@@ -63,7 +64,8 @@ export function FeedEditDialog(props: FeedEditDialogProps) {
   async function discover() {
     if (isBusy) return;
     clear();
-    if (!address) return setError(t('inspiration.feedError.emptyUrl'));
+    const fault = findAddressFault(address);
+    if (fault) return setError(fault);
     const answer = await discovery.save(() => onDiscover(address), 'inspiration.feedError.discoverFailed');
     if (!answer) return;
     const [first, ...others] = answer.data ?? [];
@@ -74,7 +76,8 @@ export function FeedEditDialog(props: FeedEditDialogProps) {
 
   async function confirm() {
     if (isBusy) return;
-    if (!address) return setError(t('inspiration.feedError.emptyUrl'));
+    const fault = findAddressFault(address);
+    if (fault) return setError(fault);
     const feed = { feed_url: address, category_id: categoryId, title: title.trim() || undefined };
     if (await save(() => onConfirm(feed), 'inspiration.addFeedFailed')) onClose();
   }

@@ -89,6 +89,7 @@ export function DailyReportsView() {
 
 function Archive({ reports, selectedId }: { reports: DailyReportSummary[]; selectedId?: string }) {
   const { t } = useTranslation();
+  const { hasOlderReports, reportsLoading, loadOlderReports } = useScheduledTaskStore();
   const { stop, keys } = useRowKeys();
   const [deleted, setDeleted] = useState<DailyReportSummary>();
   const [refused, setRefused] = useState<{ id: string; text: string }>();
@@ -133,7 +134,12 @@ function Archive({ reports, selectedId }: { reports: DailyReportSummary[]; selec
                   {formatDateYmd(createdAt)} · {count}
                 </p>
               </button>
-              <IconButton label={t('common.delete')} tabIndex={tabIndex} onClick={() => setDeleted(report)}>
+              <IconButton
+                label={t('common.delete')}
+                aria-label={`${t('common.delete')} ${report.title}`}
+                tabIndex={tabIndex}
+                onClick={() => setDeleted(report)}
+              >
                 <Trash2 size={16} />
               </IconButton>
               {refused?.id === id && (
@@ -145,6 +151,11 @@ function Archive({ reports, selectedId }: { reports: DailyReportSummary[]; selec
           );
         })}
       </ul>
+      {hasOlderReports && (
+        <Button className="reports__older" disabled={reportsLoading} onClick={() => void loadOlderReports()}>
+          {t('inspiration.loadMore')}
+        </Button>
+      )}
       {deleted && (
         <DeleteDialog
           title={deleted.title}

@@ -74,7 +74,12 @@ export function ScheduleCard({ task, onEdit }: { task: ScheduledTask; onEdit: ()
         <IconButton label={t('scheduledTasks.editTask')} disabled={!!active} onClick={onEdit}>
           <Pencil size={16} />
         </IconButton>
-        <IconButton label={t('common.delete')} disabled={!!active} onClick={() => setDeleting(true)}>
+        <IconButton
+          label={t('common.delete')}
+          aria-label={`${t('common.delete')} ${task.name}`}
+          disabled={!!active}
+          onClick={() => setDeleting(true)}
+        >
           <Trash2 size={16} />
         </IconButton>
       </footer>
