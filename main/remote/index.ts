@@ -1,4 +1,3 @@
-export { afterAwake } from './afterAwake';
 export { GatewayError } from './gateway/GatewayError';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';

@@ -1,8 +1,7 @@
 import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
-import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
+import { AddressRefused, afterAwake, isPrivateAddress, lookupPublic } from '../../platform/network';
 import { rememberSecret } from '../../platform/secrets';
-import { afterAwake } from './afterAwake';
 import { AnswerTooLarge, parseAnswer } from './parseAnswer';
 import { serviceConfig } from './service-config';
 

@@ -260,6 +260,22 @@ test('without a node a job of its own is queued', async () => {
   });
 });
 
+test('what was made for no node and could not be fetched is not ordered anew; another take is', async () => {
+  await makeProject({ id: 'loose' });
+  doubles.gateway.pictures = 'url';
+  const sent = { path: '/v1/images/generations', body: 'A loose leaf' };
+  const wish = { prompt: 'A loose leaf', model: 'picture-1', size: '64x64' };
+  const order = async () => (await callTool(image, wish, { projectId: 'loose' })).taskId!;
+  const endOf = (taskId: string) =>
+    expect.poll(() => taskQueueService.getTaskById(taskId)?.status, { timeout: 10_000 });
+  doubles.files.answer({ path: /^\/pictures\// }, { status: 404 });
+  await endOf(await order()).toBe('failed');
+  await endOf(await order()).toBe('completed');
+  expect(doubles.gateway.seen(sent)).toHaveLength(1);
+  for (const taskId of [await order(), await order()]) await endOf(taskId).toBe('completed');
+  expect(doubles.gateway.seen(sent)).toHaveLength(3);
+});
+
 test('an edited picture whose file was not there is fetched when it is asked for again', async () => {
   await makeProject({ id: 'again' });
   putFile('again', 'assets/a.png', await picture('8x8', 'a'));

@@ -1,1 +1,2 @@
+export { afterAwake } from './afterAwake';
 export { AddressRefused, isPrivateAddress, lookupPublic } from './publicAddress';

@@ -70,6 +70,7 @@ export function askModels({ signal, earlier = {}, remember, wait, ...choice }: A
   }
 
   return {
+    answers,
     /** Ends once there is a gateway to ask. */
     begin: () => patiently(async () => undefined),
     /** Shows frames to the vision model. `onText` follows what it writes. */

@@ -142,6 +142,31 @@ test('an answer that breaks off is asked for again: a hole in the report is dear
   expect(last).toMatchObject({ reportMarkdown: REPORT, limitations: expect.not.stringContaining('批次') });
 });
 
+test('an answer that breaks off in its middle is paid for: only who asks again has the hole filled', async () => {
+  const half = `data: ${JSON.stringify({ choices: [{ delta: { content: 'A blue' } }] })}\n\n`;
+  const headers = { 'content-type': 'text/event-stream' };
+  fault = (prompt) =>
+    prompt.includes('第 2 批') ? { headers, body: `${half}${half}`, cutAfter: half.length } : undefined;
+  const { last } = await run(films.long, ['viral']);
+  expect(last).toMatchObject({ reportMarkdown: REPORT, limitations: expect.stringContaining('批次 2') });
+  const batches = asked.filter(isBatch).length;
+  expect(asked.filter((prompt) => prompt.includes('第 2 批'))).toHaveLength(1);
+
+  const wish = { videoPath: films.long, goals: ['viral' as const], model: 'vision-1' };
+  const again = await ask('vudezi:start', { ...wish, runMode: 'background' });
+  if (!again.success || again.mode !== 'background') throw new Error('Not in the background');
+  expect((await endOf(again.taskId)).status).toBe('completed');
+  expect(asked.filter(isBatch)).toHaveLength(batches + 1);
+
+  fault = () => undefined;
+  expect((await run(films.long, ['viral'])).last).toMatchObject({
+    reportMarkdown: REPORT,
+    limitations: expect.not.stringContaining('批次'),
+  });
+  expect(asked.filter(isBatch)).toHaveLength(batches + 2);
+  expect(asked.filter(isReport)).toHaveLength(3);
+});
+
 test('when nothing of a film could be seen, no report is made up', async () => {
   fault = (prompt) => (isBatch(prompt) ? REFUSED : undefined);
   const { sessionId, last } = await run(films.upright);
@@ -195,7 +220,7 @@ test('a run that fails late is repeated behind the last answer, and begins anew 
   expect(asked.filter(isBatch)).toHaveLength(2 * batches);
 });
 
-test('a run whose window was closed is followed by the next one that asks for the same', async () => {
+test('a run whose window was closed or loaded anew is followed by whoever asks for the same', async () => {
   const seen = gate();
   const said = { choices: [{ delta: { content: '一片蓝色' }, finish_reason: 'stop' }] };
   fault = (prompt) =>
@@ -212,11 +237,13 @@ test('a run whose window was closed is followed by the next one that asks for th
     { ...makeWindow(), isDestroyed: () => true },
     makeWindow((_, event) => events.push(event as Progress)),
   ];
-  const [first, second] = [
-    await ipc.invoke(windows[0]!, 'vudezi:start', wish),
+  const [first] = [
+    (await ipc.invoke(windows[0]!, 'vudezi:start', wish)) as { sessionId: string },
     await ipc.invoke(windows[1]!, 'vudezi:start', wish),
+    await ipc.invoke(windows[1]!, 'vudezi:start', { ...wish, runMode: 'background' }),
   ];
-  expect(second).toEqual(first);
+  // It was given up before its start was answered.
+  await ask('vudezi:cancel', { sessionId: first.sessionId });
   seen.open();
   await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }), {
     timeout: 30_000,

@@ -8,13 +8,13 @@ import {
   WIZARD_VUDEZI_MAX_DURATION_SEC,
 } from '../../../common/breakdown';
 import { textOf } from '../../../common/json';
-import type { BackgroundTask } from '../../../common/tasks';
+import { type BackgroundTask, isTerminalStatus } from '../../../common/tasks';
 import { dialogs, type Requester } from '../../../platform/desktop';
 import { writeFileAtomic } from '../../../platform/files';
 import { withGateway } from '../../generation';
 import { FfmpegService } from '../../media';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender, translateMain } from '../../requests';
-import { enqueueForNode, taskQueueService } from '../../tasks';
+import { lastToolOrderOf, paidOrderOf, taskQueueService } from '../../tasks';
 import { lacksSpeechModel, probeMediaTracks } from './findSpokenText';
 import { exportVudeziReportToDocx } from './report/exportVudeziReportToDocx';
 import { vudeziReportFileName } from './report/reportTitles';
@@ -37,7 +37,7 @@ interface VudeziServices {
 export function registerVudeziHandlers({ toUrl, allowFiles, openVudeziToolWindow }: VudeziServices): void {
   const channels = IPC_CHANNELS.vudezi;
   const sessions = new VudeziSessions(toUrl);
-  taskQueueService.registerHandler(createVideoVudeziHandler(toUrl));
+  taskQueueService.registerHandler(createVideoVudeziHandler(toUrl, sessions.unfinished));
 
   /** The film was picked in an earlier run of the program, perhaps. */
   const allowFilmOf = ({ videoPath }: { videoPath?: string }) => videoPath && allowFiles([videoPath]);
@@ -121,17 +121,22 @@ async function startVudezi(
   const { vision: model } = await findVudeziModels(ask.model);
   const modelOf = await withGateway(async ({ accountId = '' }) => accountId);
   const args = { videoPath, goals: parseVudeziGoals(ask.goals), model, modelOf };
+  // Asked for before, here or in the background, it goes on, and is paid for once.
+  const followed = sessions.follow({ ...args, source }, requester);
+  if (followed) return { success: true, mode: 'foreground', sessionId: followed };
+  const last = source === 'tool' ? lastToolOrderOf('video-vudezi', args) : undefined;
+  if (last && !isTerminalStatus(last.status)) return { success: true, mode: 'background', taskId: last.id };
   if (!shouldRunVudeziInBackground({ runMode, source, durationSec: duration })) {
     const sessionId = sessions.start({ ...args, source }, requester);
     return { success: true, mode: 'foreground', sessionId };
   }
   const wish = { ...args, source: 'tool', label: VUDEZI_TASK_LABEL };
   const answers = await sessions.unfinished.answersTo(args);
-  const order = await enqueueForNode('video-vudezi', {}, () => wish, { paid: answers && { answers } });
-  if (!order.success) return order;
+  const paid = answers ? { answers } : paidOrderOf(last, args);
+  const taskId = taskQueueService.enqueue('video-vudezi', wish, { paid });
   // The task has them now.
   await sessions.unfinished.keep(args, undefined);
-  return { ...order, mode: 'background' };
+  return { success: true, mode: 'background', taskId };
 }
 
 /** Where the window has not chosen, long films go on without it. */

@@ -51,6 +51,8 @@ export interface VudeziRunResult {
   videoName: string;
   /** Seconds. */
   durationSec: number;
+  /** Where something is missing: what whoever asks for the same again need not pay for. */
+  answersToKeep?: VudeziAnswers;
 }
 
 /** How far a run is when a step begins, in per cent. */
@@ -162,7 +164,17 @@ class VudeziRun {
       brief,
       videoName,
       durationSec: duration,
+      answersToKeep: this.answersToKeep(ask.answers, goals.includes('full') && !brief),
     };
+  }
+
+  /** A hole is filled, and a missing brief written, without all the rest. */
+  private answersToKeep(answers: VudeziAnswers, lacksBrief: boolean): VudeziAnswers | undefined {
+    const hasHoles = this.failures.length > 0;
+    if (!hasHoles && !lacksBrief) return undefined;
+    const { brief: _brief, 'brief again': _again, ...withoutBrief } = answers;
+    const { report: _report, ...looks } = withoutBrief;
+    return hasHoles ? looks : withoutBrief;
   }
 
   /** Another film may lie under the same name by now. */

@@ -5,14 +5,14 @@ import type { VudeziAnswers } from './askModels';
 import type { VudeziRunRequest } from './runVudezi';
 import { vudeziPersistRoot } from './vudeziRunStore';
 
-type Wish = Pick<VudeziRunRequest, 'videoPath' | 'goals' | 'model' | 'modelOf'>;
+type Wish = Pick<VudeziRunRequest, 'videoPath' | 'goals' | 'model'>;
 
 /** To older ones nobody comes back. */
 const MOST_KEPT = 10;
 
 /**
- * What the models have answered to runs that came to nothing, by what was asked for: the next one goes on from there.
- * The program may end in the middle of a run, and the disk may be full: so it is kept here and there.
+ * What the models have answered to runs that came to nothing, or left something out, by what was asked for: the next one
+ * goes on from there. The program may end in the middle of a run, and the disk may be full: so it is kept here and there.
  */
 export class UnfinishedRuns {
   private readonly answers = new Map<string, VudeziAnswers>();
@@ -35,8 +35,9 @@ export class UnfinishedRuns {
   }
 }
 
-function nameOf({ videoPath, goals, model, modelOf }: Wish): string {
-  return JSON.stringify([videoPath, goals, model, modelOf]);
+/** Whoever goes on at another gateway, or signed out, has paid for the same. */
+function nameOf({ videoPath, goals, model }: Wish): string {
+  return JSON.stringify([videoPath, goals, model]);
 }
 
 /** One after the other: each answer is a change. */

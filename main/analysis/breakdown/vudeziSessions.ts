@@ -23,19 +23,22 @@ export interface VudeziRunArgs extends Record<string, unknown> {
 export const VUDEZI_TASK_LABEL = generationKindOf('video-vudezi')!.label;
 
 interface Session {
+  id: string;
   controller: AbortController;
   args: VudeziRunArgs;
   /** Hears how it goes. */
   window: Requester;
   isRunning: boolean;
+  /** How far it was told to be. */
+  progress?: object;
   /** Once it is finished. */
   result?: VudeziRunResult;
 }
 
 /**
- * The runs that belong to the windows that asked for them. They tell these how they go; a closed window cancels
- * nothing, and the next one that asks for the same takes its place. A finished run is kept as a task, so that what was
- * paid for can be found again.
+ * The runs that belong to the windows that asked for them. They tell these how they go; a window that is closed, or loaded
+ * anew, cancels nothing, and the next one that asks for the same follows the run. A finished one is kept as a task, so that
+ * what was paid for can be found again.
  */
 export class VudeziSessions {
   private readonly sessions = new Map<string, Session>();
@@ -43,54 +46,64 @@ export class VudeziSessions {
 
   constructor(private readonly toUrl: (path: string) => string) {}
 
+  /** Has a window hear of the run that does this already, if there is one. Answers its id. */
+  follow(args: VudeziRunArgs, window: Requester): string | undefined {
+    const session = [...this.sessions.values()].find((run) => run.isRunning && isSame(run.args, args));
+    if (!session) return undefined;
+    this.sessions.delete(session.id);
+    // Under a new name: whoever gave it up before its start was answered now ends nothing.
+    Object.assign(session, { id: randomUUID(), window });
+    this.sessions.set(session.id, session);
+    // The next news may be minutes away.
+    if (session.progress) this.tell(session, session.progress);
+    return session.id;
+  }
+
   /** Answers the id at once. */
   start(args: VudeziRunArgs, window: Requester): string {
-    for (const [id, left] of this.sessions) {
-      if (!left.isRunning || !left.window.isDestroyed() || !isSame(left.args, args)) continue;
-      left.window = window;
-      return id;
-    }
-    const sessionId = randomUUID();
-    const session: Session = { controller: new AbortController(), args, window, isRunning: true };
-    this.sessions.set(sessionId, session);
-    const tell = (event: object) => {
-      const { window } = session;
-      if (!window.isDestroyed()) window.send(IPC_CHANNELS.vudezi.onProgress, { sessionId, ...event });
-    };
-    void this.run(sessionId, session, tell).catch((error) => {
+    const controller = new AbortController();
+    const session: Session = { id: randomUUID(), controller, args, window, isRunning: true };
+    this.sessions.set(session.id, session);
+    void this.run(session).catch((error) => {
       session.isRunning = false;
       const { signal } = session.controller;
       if (!signal.aborted) console.error('[vudezi] A breakdown failed:', error);
       const reason = signal.aborted
         ? translateMain('vudezi.cancelled')
         : explainTaskError(explainFailure(error), translateMain);
-      tell({ stage: 'error', progress: 0, message: reason, error: reason });
+      this.tell(session, { stage: 'error', progress: 0, message: reason, error: reason });
     });
-    return sessionId;
+    return session.id;
   }
 
-  private async run(id: string, session: Session, tell: (event: object) => void): Promise<void> {
+  private tell(session: Session, progress: object): void {
+    const { window, id: sessionId } = session;
+    session.progress = progress;
+    if (!window.isDestroyed()) window.send(IPC_CHANNELS.vudezi.onProgress, { sessionId, ...progress });
+  }
+
+  private async run(session: Session): Promise<void> {
     const { args, controller } = session;
     session.result = await runVudezi({
       ...args,
-      id,
+      id: session.id,
       signal: controller.signal,
-      onProgress: tell,
+      onProgress: (event) => this.tell(session, event),
       answers:
         (await this.unfinished.answersTo(args)) ??
         paidOrderOf(lastToolOrderOf('video-vudezi', args), args)?.answers,
       remember: (answers) => void this.unfinished.keep(args, answers),
     });
-    // Whoever has a report and asks again wants another one.
-    await this.unfinished.keep(args, undefined);
+    // Whoever has a whole report and asks again wants another one.
+    await this.unfinished.keep(args, session.result.answersToKeep);
     session.isRunning = false;
     try {
-      this.record(id);
+      this.record(session.id);
     } catch (error) {
       // The window still has it, and can save it later.
       console.error('[vudezi] A finished breakdown is not in the task list:', error);
     }
-    tell({
+    this.tell(session, {
       stage: 'done',
       progress: 100,
       message: translateMain('vudezi.done'),

@@ -1,7 +1,7 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS } from '../../../bridge';
 import { QUORVEL_STUDIO_MODES } from '../../../common/generation';
 import type { Requester } from '../../../platform/desktop';
-import { afterAwake } from '../../remote';
+import { afterAwake } from '../../../platform/network';
 import { explainFailure, registerIpcHandlerWithSender } from '../../requests';
 import { enhanceQuorvelPrompt } from './enhanceQuorvelPrompt';
 

@@ -92,11 +92,16 @@ export class GatewayRequests {
     }
     // The next request to finish hands its place over.
     await new Promise<void>((free, giveUp) => {
-      this.pendingRequests.push(free);
-      signal?.addEventListener('abort', () => {
-        this.pendingRequests = this.pendingRequests.filter((other) => other !== free);
-        giveUp(signal.reason);
-      });
+      const leave = () => {
+        this.pendingRequests = this.pendingRequests.filter((other) => other !== enter);
+        giveUp(signal?.reason);
+      };
+      const enter = () => {
+        signal?.removeEventListener('abort', leave);
+        free();
+      };
+      this.pendingRequests.push(enter);
+      signal?.addEventListener('abort', leave);
     });
   }
 

@@ -1,7 +1,8 @@
 import { messageOf } from '../../../common/errors';
 import { type AnswerEnd, ModelFault, readAnswer } from '../../../platform/agents';
+import { NoAnswer } from '../request';
 
-/** The service has broken its answer off. What came is paid for, so nothing asks again but the user. */
+/** The answer has broken off. What came is paid for, so nothing asks again but the user. */
 export class BrokenAnswer extends Error {
   override readonly name = 'BrokenAnswer';
 }
@@ -24,7 +25,8 @@ export async function readChatStream(
       onDelta(part.text, text);
     }
   } catch (error) {
-    throw error instanceof ModelFault ? new BrokenAnswer(messageOf(error), { cause: error }) : error;
+    const isBroken = error instanceof ModelFault || (text !== '' && error instanceof NoAnswer);
+    throw isBroken ? new BrokenAnswer(messageOf(error), { cause: error }) : error;
   }
   throw new BrokenAnswer('The answer has no end');
 }

@@ -153,7 +153,7 @@ export function paidOrderOf(
   return isSameWish(earlier.args, args, ignored) ? taskQueueService.planRetry(earlier).paid : undefined;
 }
 
-/** A tool window orders for no node: its last order of the same wish counts, whatever it has ordered since. */
+/** Tool windows and agents order for no node: their last order of the same wish counts, whatever came since. */
 export function lastToolOrderOf(
   type: TaskType,
   args: TaskArgs,

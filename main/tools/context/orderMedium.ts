@@ -2,9 +2,10 @@ import type { OrderPlace } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import type { MediaTaskType } from '../../../common/generation';
 import { placeKey } from '../../../common/project';
+import { isTerminalStatus } from '../../../common/tasks';
 import type { ToolContext } from '../../../platform/agents';
 import { withKeyedLock } from '../../../platform/files';
-import { taskQueueService } from '../../tasks';
+import { lastToolOrderOf, paidOrderOf, taskQueueService } from '../../tasks';
 import { assertMayOrder } from './limitOrders';
 import { type NodeOrderOptions, orderForNode } from './orderForNode';
 import { getContextEpisodeId, getContextProjectId, NO_PROJECT } from './projectContext';
@@ -52,7 +53,10 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
     if (!nodeId) {
       if (!args.prompt) throw new Error('Give a nodeId, or say what is to be made');
       const job = { ...args, projectId: projectId ?? '', episodeId, nodeId: '', source: 'agent' };
-      const taskId = taskQueueService.enqueue(type, job, step);
+      const last = lastToolOrderOf(type, job);
+      // Whoever asks again while the first is being made wants another take.
+      const paid = last && isTerminalStatus(last.status) ? paidOrderOf(last, job) : undefined;
+      const taskId = taskQueueService.enqueue(type, job, { ...step, paid });
       return { success: true, taskId, message: `${name} queued. Task ID: ${taskId}` };
     }
     if (!projectId) throw new Error(NO_PROJECT);

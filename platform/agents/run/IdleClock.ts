@@ -1,6 +1,4 @@
-const STEP_MS = 5000;
-/** A step that took so much longer was a computer asleep, or too busy to hear anybody. */
-const LATE_MS = 1000;
+import { afterAwake } from '../../network';
 
 /**
  * Measures how long a run has waited for a model, a tool or a sub-agent without a sign of life.
@@ -9,50 +7,35 @@ const LATE_MS = 1000;
 export class IdleClock {
   readonly #limitMs: number;
   readonly #onIdle: (limitMs: number) => void;
-  #lastSign = performance.now();
   #pauses = 0;
-  #timer: NodeJS.Timeout | undefined;
+  #endWait = () => {};
 
   constructor(limitMs: number, onIdle: (limitMs: number) => void) {
     this.#limitMs = limitMs;
     this.#onIdle = onIdle;
-    this.#wait(limitMs);
+    this.touch();
   }
 
   /** A sign of life. Cheap enough for every received piece. */
   touch(): void {
-    this.#lastSign = performance.now();
+    if (this.#pauses > 0) return;
+    this.#endWait();
+    this.#endWait = afterAwake(this.#limitMs, () => this.#onIdle(this.#limitMs));
   }
 
   async pause<Result>(work: () => Promise<Result>): Promise<Result> {
     this.#pauses += 1;
-    clearTimeout(this.#timer);
+    this.#endWait();
     try {
       return await work();
     } finally {
       this.#pauses -= 1;
-      if (this.#pauses === 0) {
-        this.touch();
-        this.#wait(this.#limitMs);
-      }
+      this.touch();
     }
   }
 
   stop(): void {
     this.#pauses = Number.POSITIVE_INFINITY;
-    clearTimeout(this.#timer);
-  }
-
-  #wait(ms: number): void {
-    const step = Math.min(ms, STEP_MS);
-    const start = performance.now();
-    this.#timer = setTimeout(() => {
-      const now = performance.now();
-      // What came meanwhile still lies there unread: the whole step is waited again.
-      if (now - start > step + LATE_MS) this.#lastSign = Math.min(now, this.#lastSign + now - start);
-      const left = this.#lastSign + this.#limitMs - now;
-      if (left > 0) this.#wait(left);
-      else this.#onIdle(this.#limitMs);
-    }, step);
+    this.#endWait();
   }
 }
