@@ -64,16 +64,17 @@ export function followLinks(
   return reached;
 }
 
-/** All that belongs to the film of a canvas: what its shots lead to, from node to node, and what that is made from. */
+/**
+ * All that belongs to the film of a canvas: what its shots lead to, from node to node, and what that is made from. A
+ * picture that was only made like that of a shot, as a cover is, belongs to none.
+ */
 export function nodesOfFilm(canvas: RawGraph): ReadonlySet<string> {
   const edges = collectCanvasEdges(canvas.edges);
-  const boards = new Set(
-    collectCanvasNodes(canvas.nodes).flatMap(({ id, type }) => (type === 'storyboard' ? [id] : [])),
-  );
-  const first = edges.filter(({ source }) => boards.has(source)).map(({ target }) => target);
+  const types = new Map(collectCanvasNodes(canvas.nodes).map(({ id, type }) => [id, type]));
+  const first = edges.flatMap(({ source, target }) => (types.get(source) === 'storyboard' ? [target] : []));
   const made = followLinks(first, targetsOf(edges));
   return followLinks(
-    [...made],
+    [...first, ...[...made].filter((id) => types.get(id) !== 'aiImage')],
     targetsOf(edges.map(({ source, target }) => ({ source: target, target: source }))),
   );
 }

@@ -12,6 +12,7 @@ import {
   parseCanvasDocument,
   placeLooseNodes,
   rememberWords,
+  resolveNames,
   type WordChange,
   withoutRemovedRows,
 } from '../../common/canvas';
@@ -54,6 +55,7 @@ export function applyCanvasPatch(
     if (added.length > 0) {
       after.nodes = (await fillFromPlan(after, added, planFilesOf(projectId, episodeId))).nodes;
     }
+    Object.assign(after, resolveNames(after, projectId));
 
     const known = await readAgentWords(place.absolutePath);
     const { nodes, kept } = known

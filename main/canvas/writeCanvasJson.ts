@@ -10,6 +10,7 @@ import {
   parseCanvasDocument,
   placeLooseNodes,
   rememberWords,
+  resolveNames,
 } from '../../common/canvas';
 import { isPlainObject } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
@@ -58,7 +59,8 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
 
     const context = await loadCanvasRuleContext(projectId);
     const before = mode === 'append' && existing ? existing : EMPTY;
-    const written = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
+    const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
+    const written = resolveNames(filled, projectId);
     const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 

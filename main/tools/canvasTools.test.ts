@@ -76,6 +76,32 @@ test('what is added without a place lies clear of the plan, what it is made from
   for (const [at, x] of order.slice(1).entries()) expect(x - order[at]).toBeGreaterThan(260);
 });
 
+test('a link may name the nodes as the user sees them', async () => {
+  const picture = (id: string, label: string) => ({ id, type: 'aiImage', data: { label, prompt: id } });
+  put([picture('old', 'Cat'), picture('new', 'Cat')]);
+  await write({ nodes: [picture('above', 'Cat')], edges: [{ id: 'e1', source: 'Cat', target: 'above' }] });
+  const edges = [{ id: 'e2', source: 'Cat', target: 'Dog' }];
+  await patch([{ op: 'appendNodes', nodes: [picture('dog', 'Dog')], edges }]);
+  expect(canvas().edges).toMatchObject([
+    { source: 'new', target: 'above' },
+    { source: 'above', target: 'dog' },
+  ]);
+  const unknown = { nodes: [picture('bird', 'Bird')], edges: [{ id: 'e3', source: 'Fish', target: 'bird' }] };
+  expect(await write(unknown)).toMatchObject({ success: false });
+});
+
+test('pictures may be named by their files', async () => {
+  const file = '/home/me/.tessaloom/projects/p1/episodes/ep-001/assets/images/my dog.png';
+  const known = ['asset://p1/images/b.png', 'data:image/png;base64,AA', 'https://x.test/c.png'];
+  const sourceImageUrls = ['assets/images/a.png', file, ...known];
+  await write({ nodes: [{ id: 'dog', type: 'aiImage', data: { prompt: 'dog', sourceImageUrls } }] });
+  expect(canvas().nodes[0].data.sourceImageUrls).toEqual([
+    'asset://p1/images/a.png',
+    'asset://p1/episodes/ep-001/images/my%20dog.png',
+    ...known,
+  ]);
+});
+
 test('an agent that does not know the voices is told them when its choice is refused', async () => {
   await refreshVoiceCatalogContext([{ id: 'calm', name: '沉稳女声', category: '旁白' }]);
   const voice = (data: object) => ({ id: 'v', type: 'aiAudio', data: { prompt: 'Tea?', ...data } });

@@ -23,7 +23,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
+import { DEFAULT_EDGE_OPTIONS, findWish } from '../../common/canvas';
 import { t } from '../language';
 import { useCanvasStore } from '../stores';
 import { isEditableTarget, joinClassNames } from '../widgets';
@@ -32,7 +32,7 @@ import { CanvasMap } from './CanvasMap';
 import { type DrawnEdge, drawnEdges } from './drawnEdges';
 import { FarEdges } from './FarEdges';
 import { canvasNodeTypes } from './nodeTypes';
-import { findWish, openingViewport } from './openingViewport';
+import { openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
 import { useCanvasKey } from './useCanvasKey';
 import { useFocusWishes } from './useFocusWishes';

@@ -1,10 +1,4 @@
-import {
-  type CanvasNode,
-  estimateNodeSize,
-  isAiNodeType,
-  nodeHasResult,
-  type Size,
-} from '../../common/canvas';
+import { type CanvasNode, estimateNodeSize, findWish, isFirst, type Size } from '../../common/canvas';
 
 interface Viewport {
   x: number;
@@ -33,19 +27,6 @@ export function fitPadding(height: number) {
 }
 
 const PICTURES = ['aiImage', 'aiVideo', 'image', 'video'];
-
-const isFirst = (one: CanvasNode, other: CanvasNode) =>
-  one.position.x + one.position.y < other.position.x + other.position.y;
-
-/** The newest medium that was wished for by itself and is still to be made: the user was told to look for it. */
-export function findWish(nodes: readonly CanvasNode[]): CanvasNode | undefined {
-  return nodes
-    .filter(
-      ({ parentId, position, type, data }) =>
-        parentId === undefined && position.x < 0 && isAiNodeType(type) && !nodeHasResult(type, data),
-    )
-    .reduce<CanvasNode | undefined>((best, node) => (best && !isFirst(node, best) ? best : node), undefined);
-}
 
 /** The first sight of a canvas: all of it when it can be read then, else a wish, or where the pictures of its plan begin. */
 export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewport {

@@ -8,6 +8,8 @@ import { reveal } from './useReveal';
 /** A group that opens for the node, or a panel, takes its place first. */
 const SETTLE_MS = 80;
 const MOVE_MS = 150;
+/** The last that was followed: who comes back to the canvas finds it as he left it. */
+let followed = 0;
 
 /** Brings into sight what the node tree and the group panel point at, and what is new. */
 export function useFocusWishes(): void {
@@ -16,10 +18,11 @@ export function useFocusWishes(): void {
   const wish = useCanvasStore((canvas) => canvas.canvasFocusSeq);
   useEffect(() => {
     const { canvasFocusNodeId, canvasFocusMove } = useCanvasStore.getState();
-    if (wish === 0 || !canvasFocusNodeId) return;
+    if (wish === followed || !canvasFocusNodeId) return;
     const timer = setTimeout(() => {
       const node = getInternalNode(canvasFocusNodeId);
       if (!node) return;
+      followed = wish;
       const { x, y } = node.internals.positionAbsolute;
       const { width, height } = { ...boxOf(node as unknown as CanvasNode), ...node.measured };
       if (canvasFocusMove === 'reveal') {

@@ -57,12 +57,12 @@ export async function buildTurnMessages(
     !run.isWholeSeries && (await describePlanChanges(projectId, run.episodeId).catch(() => undefined)),
     buildMentionedAgentsHint(turn.mentionedAgentIds),
     run.isResearchOnly && SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT,
-  ].filter(Boolean);
+  ].flatMap((text) => text || []);
+  // A canvas may come from a stranger: nothing that is written there ends the note and speaks for the user.
+  const note = [STATE_NOTE, state.join('\n').replaceAll(STATE_END, ''), STATE_END].join('\n');
   return [
     ...sections.flatMap((content) => (content ? [{ role: 'system' as const, content }] : [])),
-    ...(state.length > 0
-      ? [{ role: 'user' as const, content: [STATE_NOTE, ...state, STATE_END].join('\n') }]
-      : []),
+    ...(state.length > 0 ? [{ role: 'user' as const, content: note }] : []),
     { role: 'user', content: message },
   ];
 }

@@ -29,6 +29,8 @@ test('an article hears of the pictures that were made for it, until it shows the
   const told = await describeFinished('p1');
   expect(told).toContain('“cat” asset://p1/images/cat.png。');
   expect(told).not.toMatch(/late|frame|cast/);
+  putFile('p1', 'article.md', '# Cats\n\n![Another](asset://p1/images/wildcat.png)');
+  expect(await describeFinished('p1')).toContain('“cat”');
   putFile('p1', 'article.md', '# Cats\n\n![A cat](asset://p1/images/cat.png)');
   expect(await describeFinished('p1')).toBe('已经做好：文章 article.md。');
 });

@@ -46,7 +46,7 @@ async function listNewPictures(place: Place): Promise<string[]> {
   const ofFilm = nodesOfFilm(canvas);
   const pictures = canvas.nodes.flatMap((node) => {
     const address = node.type === 'aiImage' ? textOf(node.data.resultImageUrl) : undefined;
-    if (!address || article.includes(baseNameOf(address)) || ofFilm.has(node.id)) return [];
+    if (!address || article.includes(`/${baseNameOf(address)}`) || ofFilm.has(node.id)) return [];
     return [`“${nodeDisplayLabel(node)}” ${address}`];
   });
   return pictures.slice(-MOST_PICTURES);

@@ -114,6 +114,29 @@ test('a picture that no shot leads to changes nothing, made or not; one of a sho
   expect(await step()).toBe('behind');
 });
 
+test('a cover that is made like the picture of a shot changes nothing either', async () => {
+  const picture = (id: string, url?: string) => ({
+    ...{ id, type: 'aiImage', position: { x: 0, y: 0 } },
+    data: { prompt: 'sun', status: url ? 'done' : 'idle', resultImageUrl: url },
+  });
+  const still = picture('still', 'asset://p/images/still.png');
+  const edges = [
+    { id: 'e1', source: 'board', target: 'still', sourceHandle: 'shot-s1' },
+    { id: 'e2', source: 'still', target: 'cover' },
+  ];
+  const put = (...nodes: object[]) =>
+    putFile('p', 'canvas.json', JSON.stringify({ nodes: [board('Hi'), still, ...nodes], edges }));
+  putFile('p', 'assets/images/still.png', 'shore');
+  putFile('p', 'assets/images/cover.png', 'sun');
+  putFile('p', 'index.html', page().replace('</div>', '<img src="asset://p/images/still.png"></div>'));
+  put();
+  await makeFilm();
+  put(picture('cover'));
+  expect(await readFilmState(place)).toMatchObject({ step: 'film', media: { missing: 0 } });
+  put(picture('cover', 'asset://p/images/cover.png'));
+  expect(await step()).toBe('film');
+});
+
 test('what an editor who changes nothing leaves out of a shot is named, and stays to be cut', async () => {
   putFile('p', 'assets/videos/c.mp4', 'rain');
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');

@@ -150,15 +150,17 @@ async function isBehind(
 }
 
 /**
- * What a cut takes from its canvas: finished media of its shots that no other node works on, and the lines with their
- * times.
+ * What a cut takes from its canvas: finished media of its shots that no other node of the film works on, and the lines
+ * with their times.
  */
-async function readCutSources({ nodes, edges }: Canvas) {
-  const unused = findUnused({ nodes, edges });
-  const types = new Map(nodes.map(({ id, type }) => [id, type]));
-  const used = new Set(
-    edges.flatMap(({ source, target }) => (isAiNodeType(types.get(target)) ? [source] : [])),
+async function readCutSources(canvas: Canvas) {
+  const { nodes, edges } = canvas;
+  const unused = findUnused(canvas);
+  const isAwaited = findAwaitedMedia(canvas);
+  const workers = new Set(
+    nodes.flatMap((node) => (isAiNodeType(node.type) && isAwaited(node) ? [node.id] : [])),
   );
+  const used = new Set(edges.flatMap(({ source, target }) => (workers.has(target) ? [source] : [])));
   const made = nodes.flatMap((node) => {
     const address = used.has(node.id) || unused.has(node.id) ? undefined : mediumOf(node);
     return address ? { node, address, seconds: node.data.resultDuration } : [];

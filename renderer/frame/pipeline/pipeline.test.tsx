@@ -83,7 +83,10 @@ test('in a series the cards stand for the open episode', async () => {
     'file:readFile': (file) =>
       ipcOk({
         path: '',
-        content: 'episodeId' in file && file.episodeId === 'ep-002' ? '{"nodes":[{}]}' : '{"nodes":[]}',
+        content:
+          'episodeId' in file && file.episodeId === 'ep-002'
+            ? '{"nodes":[{"data":{"shots":[{}]}}]}'
+            : '{"nodes":[{"data":{"prompt":"A cat"}}]}',
       }),
   });
   await act(async () => useProjectStore.setState({ activeProject: series }));

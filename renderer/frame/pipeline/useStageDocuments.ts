@@ -5,7 +5,7 @@ import { latestOnly } from '../../stores';
 
 export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
 
-/** The documents of the stages with their status, and whether the canvas holds something; kept up to date. */
+/** The documents of the stages with their status, and whether the canvas holds a plan; kept up to date. */
 export function useStageDocuments(place: Place): { documents: StageDocuments; hasCanvas: boolean } {
   const { projectId } = place;
   const episodeId = episodeOf(place);
@@ -19,7 +19,7 @@ export function useStageDocuments(place: Place): { documents: StageDocuments; ha
       const [answer, isCanvasFilled] = await Promise.all([
         appBridge.pipeline.listStageDocuments({ projectId, episodeId }).catch(() => undefined),
         // Large and often saved: one look at it is enough.
-        isFilled || hasNodes({ projectId, episodeId }),
+        isFilled || hasShots({ projectId, episodeId }),
       ]);
       if (!isLatest()) return;
       isFilled = isCanvasFilled;
@@ -42,9 +42,9 @@ export function useStageDocuments(place: Place): { documents: StageDocuments; ha
   return { documents, hasCanvas };
 }
 
-/** Every project begins with an empty canvas. */
-async function hasNodes(place: NamedPlace): Promise<boolean> {
+/** What lies on a canvas without shots, the user has wished for by itself. */
+async function hasShots(place: NamedPlace): Promise<boolean> {
   const path = 'canvas.json';
   const canvas = await appBridge.file.readFile({ ...place, path }).catch(() => undefined);
-  return !!canvas?.success && /"nodes":\s*\[\s*[^\s\]]/.test(canvas.data.content);
+  return !!canvas?.success && /"shots":\s*\[\s*[^\s\]]/.test(canvas.data.content);
 }

@@ -350,6 +350,20 @@ test('what a link brings is no edit, and gives way to an agent who knows better'
   );
 });
 
+test('a medium that the director adds to the open canvas is shown to the user, and nothing else is', async () => {
+  await canvas().loadCanvas('p');
+  const seen = canvas().canvasFocusSeq;
+  const add = async (id: string, x: number) => {
+    write([...canvas().nodes, { ...image(id), position: { x, y: 0 } }]);
+    bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] });
+    await vi.waitFor(() => expect(dataOf(id)).toBeDefined());
+  };
+  await add('shot', 1940);
+  expect(canvas().canvasFocusSeq).toBe(seen);
+  await add('cat', -380);
+  expect(canvas()).toMatchObject({ canvasFocusNodeId: 'cat', canvasFocusMove: 'reveal' });
+});
+
 const job = (status: MediaTaskItem['status'], more: Partial<MediaTaskItem> = {}) =>
   ({
     id: 't',

@@ -1,5 +1,6 @@
 import {
   type CanvasNode,
+  findWish,
   mapNodes,
   mergeOpenCanvases,
   type NodeResult,
@@ -170,7 +171,17 @@ export function createFileVerbs(
       edges: merged.edges,
       selectedShotId: holdsShot ? selectedShotId : null,
     });
+    if (isLoaded()) showWish(nodes);
     inputs.update();
+  }
+
+  /** Who looks at the canvas while the director adds something there need not search for it. */
+  function showWish(before: readonly CanvasNode[]): void {
+    const there = new Set(before.map(({ id }) => id));
+    const wish = findWish(get().nodes.filter(({ id }) => !there.has(id)));
+    if (!wish) return;
+    const canvasFocusSeq = get().canvasFocusSeq + 1;
+    set({ canvasFocusNodeId: wish.id, canvasFocusSeq, canvasFocusMove: 'reveal' });
   }
 
   function saveNow(): Promise<boolean> {

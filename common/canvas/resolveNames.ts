@@ -1,0 +1,48 @@
+import { toProjectAssetUrl } from '../assets';
+import { isPlainObject } from '../json';
+import { baseNameOf } from '../paths';
+import type { CanvasEnvelope } from './CanvasDocument';
+import { collectCanvasNodes } from './canvasGraph';
+import { nodeDisplayLabel } from './nodes/readNodes';
+
+/**
+ * A canvas as an agent has written it, who talks with the user and names things as he hears of them: nodes by what is
+ * written on them, pictures by their files. Both get their ids and addresses.
+ */
+export function resolveNames(canvas: CanvasEnvelope, projectId: string): CanvasEnvelope {
+  return {
+    ...canvas,
+    nodes: canvas.nodes.map((node) => withAddresses(node, projectId)),
+    edges: linkByName(canvas),
+  };
+}
+
+const isPath = (url: unknown): url is string =>
+  typeof url === 'string' && !/^\s*$|^(?:data:|\w+:\/\/)/.test(url);
+
+function withAddresses(node: unknown, projectId: string): unknown {
+  const data = isPlainObject(node) && isPlainObject(node.data) ? node.data : {};
+  const { sourceImageUrls: urls } = data;
+  if (!isPlainObject(node) || !Array.isArray(urls) || !urls.some(isPath)) return node;
+  const addressOf = (path: string) =>
+    toProjectAssetUrl(projectId, { path, name: baseNameOf(path), type: 'image' });
+  const sourceImageUrls = urls.map((url) => (isPath(url) ? addressOf(url) : url));
+  return { ...node, data: { ...data, sourceImageUrls } };
+}
+
+/** Of several nodes with the same name the newest is meant, but none is linked to itself. */
+function linkByName({ nodes, edges }: CanvasEnvelope): unknown[] {
+  const known = collectCanvasNodes(nodes);
+  const ids = new Set(known.map(({ id }) => id));
+  const find = (end: unknown, other: unknown) =>
+    ids.has(end as string)
+      ? end
+      : (known.findLast(({ id, data = {} }) => id !== other && nodeDisplayLabel({ id, data }) === end)?.id ??
+        end);
+  return edges.map((edge) => {
+    if (!isPlainObject(edge) || (ids.has(edge.source as string) && ids.has(edge.target as string)))
+      return edge;
+    const target = find(edge.target, edge.source);
+    return { ...edge, source: find(edge.source, target), target };
+  });
+}
