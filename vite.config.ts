@@ -19,6 +19,14 @@ const narrowRules = {
   },
 };
 
+/** What every window needs comes in three files, which the browser reads side by side. */
+function sideBySide(id: string): string | undefined {
+  if (/\/locales\/|\/node_modules\/zod\//.test(id)) return 'texts';
+  if (/\/node_modules\/(react|react-dom|react-router|scheduler|@radix-ui|@floating-ui)\//.test(id))
+    return 'react';
+  return undefined;
+}
+
 export default defineConfig({
   root: 'renderer',
   base: './',
@@ -29,6 +37,9 @@ export default defineConfig({
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
     rollupOptions: {
+      output: { manualChunks: sideBySide },
+      // So the reader of Markdown, which is large, comes with the first page that needs it.
+      treeshake: { moduleSideEffects: (id) => !/\/widgets\/markdown\/\w+\.tsx?$/.test(id) },
       onwarn(warning, warn) {
         // Comments for other bundlers, misplaced in packages that we do not write.
         if (warning.code !== 'INVALID_ANNOTATION') warn(warning);

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { IPC_CHANNELS } from '../bridge';
 import { CONNECTOR_PLATFORMS } from '../common/settings';
-import { app, type QuitEvent, updater } from '../platform/desktop';
+import { app, ipc, type QuitEvent, updater } from '../platform/desktop';
 import { leaveEndingThreads } from '../platform/workers';
 import { supabaseAuthService } from './account';
 import { refreshAgentLlmConfig } from './agents';
@@ -99,14 +99,30 @@ app.on('window-asked', ({ route }) => {
   openAddress(route).catch((error) => console.error('[Main] Window not opened:', error));
 });
 
-/** Called once, with the browser on its way. No page loads before everything it may ask for is there. */
+/** Called once, with the browser on its way. The page loads meanwhile: what it asks waits until everything is there. */
 export async function startMainProcess(): Promise<void> {
   if (app.isQuitting) return;
-  starting = startServices();
-  await starting;
+  registerSchemes();
+  const answerRequests = ipc.hold();
+  const opened = createMainWindow();
+  try {
+    // The page has its own time to start. One that cannot load is no reason to wait.
+    await Promise.race([app.whenPageSent(), opened.catch(() => undefined)]);
+    if (app.isQuitting) return;
+    starting = startServices();
+    await starting;
+  } catch (error) {
+    // It would tell of what nobody answers, and take the notice of this failure with it.
+    const closed = getMainWindow()?.destroy();
+    answerRequests();
+    await closed?.catch(() => undefined);
+    throw error;
+  } finally {
+    answerRequests();
+  }
   if (app.isQuitting) return;
   // A browser that crashes under its first window gets a second try.
-  await createMainWindow().catch(showMainWindow);
+  await opened.catch(showMainWindow);
   if (app.isQuitting) return;
   running.push(startBrowserControl(), stopCollectors);
   // Only now: a program started twice in a row is still on its way to its window.
@@ -118,14 +134,18 @@ export async function startMainProcess(): Promise<void> {
     .catch((error) => console.error('[Main] The version before this one not removed:', error));
 }
 
-async function startServices(): Promise<void> {
-  running.push(installMonitoringConsoleCapture());
+/** A window knows the addresses that there are before it. */
+function registerSchemes(): void {
   registerAssetProtocol();
   registerProjectFileProtocol();
   registerBundledFontProtocol();
   registerEffectPreviewProtocol();
   registerSfxAudioProtocols();
   registerWebMediaProtocol();
+}
+
+async function startServices(): Promise<void> {
+  running.push(installMonitoringConsoleCapture());
   running.push(followAccountStorage());
 
   running.push(startMemoryDatabase());

@@ -1,6 +1,7 @@
-// The base comes first, so that the styles of a screen may refine it.
+// The base comes first, so that the styles of a screen may refine it; those for Markdown too, whose reader comes later.
 import './widgets/theme.css';
 import './widgets';
+import './widgets/markdown/MarkdownView.css';
 
 import { createRoot } from 'react-dom/client';
 import {
@@ -21,6 +22,7 @@ import {
   RootRouter,
   walkRegions,
 } from './shell';
+import { useProjectStore } from './stores';
 import { fetchLaterParts, Toasts, Tooltips } from './widgets';
 
 void captureConsole();
@@ -52,8 +54,16 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 
 // Two frames: the first draws the interface, the second shows it.
 requestAnimationFrame(() => requestAnimationFrame(removeSplash));
-// The rooms behind the home page, and the editors in them.
-if (!isTool) fetchLaterParts();
+if (!isTool) prepareRooms();
+
+/** The rooms behind the home page, and the editors in them: they must not hold up the projects. */
+function prepareRooms(): void {
+  const end = useProjectStore.subscribe(({ isListAwaited }) => {
+    if (isListAwaited) return;
+    end();
+    fetchLaterParts();
+  });
+}
 
 function removeSplash(): void {
   const splash = document.getElementById('tl-splash');

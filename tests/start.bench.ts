@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { launch } from 'puppeteer-core';
 import { findBrowser } from '../platform/desktop/browser/findBrowser';
 import type { TestWindow } from '../platform/desktop/testing';
@@ -24,6 +25,8 @@ export async function bench(): Promise<Figure[]> {
     const window = await studio.window();
     await window.waitFor('.project-list-recent');
     programStarts.push(performance.now() - before);
+    // The rooms behind the home page are still coming.
+    await sleep(2000);
     [small, large] = await measureRequests(window, home);
     await studio.quit();
     rmSync(home, { recursive: true, force: true });

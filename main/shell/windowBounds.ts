@@ -19,7 +19,8 @@ export async function loadWindowBounds(): Promise<typeof DEFAULT_WINDOW_SIZE & P
 }
 
 export async function saveWindowBounds(window: Window | undefined): Promise<void> {
-  if (!window || window.isDestroyed()) return;
+  // One that a quit breaks off while it opens does not know yet where the system has put it.
+  if (!window?.isVisible()) return;
   const { width, height, x, y } = window.getBounds();
   await writeJsonAtomic(boundsFile(), { width, height, x, y });
 }

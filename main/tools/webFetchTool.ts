@@ -6,7 +6,7 @@ import { AddressRefused } from '../../platform/network';
 import { type RequestOptions, request, serviceConfig } from '../remote';
 import { TOOL_IDS } from './toolIds';
 import { fetchWebPage } from './web/fetchWebPage';
-import { type Page, toPage } from './web/readWebPage';
+import { type Page, toPage } from './web/toPage';
 
 const LARGEST_PAGE = 8 * 1024 * 1024;
 const BLOCKED = 'Blocked URL: only public HTTP/HTTPS URLs are allowed';

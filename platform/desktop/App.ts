@@ -68,6 +68,8 @@ export interface App {
   start(page: PageSettings): Promise<void>;
   /** Resolves when `start` has finished. */
   whenReady(): Promise<void>;
+  /** Resolves when the first page has been sent: work that keeps this process busy does well to wait for it. */
+  whenPageSent(): Promise<void>;
   on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void;
   folder(kind: AppFolder): string;
   /** Asks the listeners of `before-quit`, closes every window, ends the browser and then this process. */

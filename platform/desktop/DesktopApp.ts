@@ -169,6 +169,11 @@ export class DesktopApp implements App {
     return this.ready;
   }
 
+  async whenPageSent(): Promise<void> {
+    await this.ready;
+    await this.server?.pageSent;
+  }
+
   on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void {
     return this.events.on(event, listener);
   }

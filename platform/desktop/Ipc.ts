@@ -14,6 +14,7 @@ export type IpcHandler = (requester: Requester, ...payload: unknown[]) => unknow
 export class Ipc {
   private readonly handlers = new Map<string, IpcHandler>();
   private readonly requesters = new Set<Requester>();
+  private held: Promise<void> | undefined;
 
   /** Fails when the channel already has a handler: remove that one first. */
   handle(channel: string, handler: IpcHandler): void {
@@ -29,8 +30,21 @@ export class Ipc {
     return this.handlers.has(channel);
   }
 
+  /** Lets requests wait until the answered function is called: windows may be there before who answers them. */
+  hold(): () => void {
+    let letGo = () => {};
+    this.held = new Promise((resolve) => {
+      letGo = resolve;
+    });
+    return () => {
+      this.held = undefined;
+      letGo();
+    };
+  }
+
   /** What a window's request does; tests call it as a window would. */
   async invoke(requester: Requester, channel: string, ...payload: unknown[]): Promise<unknown> {
+    if (this.held) await this.held;
     const handler = this.handlers.get(channel);
     if (!handler) throw new Error(`No handler registered for "${channel}"`);
     return await handler(requester, ...payload);

@@ -4,10 +4,11 @@ import { mkdir, open, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { x as extract } from 'tar';
-import { z } from 'zod';
 import { listFiles, writeJsonAtomic } from '../files';
 import { installedFile } from './installation';
+import type { Feed } from './updateFeed';
+
+// This file is among the first that a start reads. The two large packages that updates need come with the first update.
 
 export interface Release {
   version: string;
@@ -20,19 +21,6 @@ export interface DownloadProgress {
   transferred: number;
   total: number;
 }
-
-const feedSchema = z.object({
-  version: z.string().regex(/^\d+\.\d+\.\d+$/),
-  releaseDate: z.string().default(''),
-  releaseNotes: z.union([z.string(), z.array(z.object({ note: z.string() }))]).default(''),
-  /** By system and processor: "linux-x64". */
-  packages: z.record(
-    z.string(),
-    z.object({ file: z.string(), size: z.number(), sha512: z.string().describe('in Base64') }),
-  ),
-});
-
-type Feed = z.infer<typeof feedSchema>;
 
 /** Everything an update ever makes beside the versions: their folders, their archives, a half-written installed.json. */
 const MADE_HERE = /^(\d+\.\d+\.\d+(\.tar\.gz)?|\..+\.tmp)$/;
@@ -67,6 +55,7 @@ export class Updater {
     if (folder.protocol !== 'https:' && !isLocal) throw new Error('Updates are read over https only');
     const response = await fetch(new URL('latest.json', folder));
     if (!response.ok) throw new Error(`The update feed answered ${response.status}`);
+    const { feedSchema } = await import('./updateFeed');
     const feed = feedSchema.parse(await response.json());
     this.found = isNewer(feed.version, this.parts.version()) ? { feed, feedUrl: folder } : undefined;
     if (!this.found) return undefined;
@@ -178,6 +167,7 @@ async function unpack(archive: string, folder: string): Promise<void> {
     failure ??= data instanceof Error ? data : new Error(message);
   };
   // It leaves out what it cannot write, as on a full disk. Its strict way fails while it still goes on writing.
+  const { x: extract } = await import('tar');
   await extract({ file: archive, cwd: folder, strip: 1, onwarn });
   if (failure) throw failure;
 }

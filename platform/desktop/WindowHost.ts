@@ -83,7 +83,10 @@ export class WindowHost {
 
   /** A window whose page can do something for the whole program. */
   speaker(): DesktopWindow | undefined {
-    const able = [...this.windows].filter((window) => window.isConnected && !window.isLayerPage);
+    // One that is still loading hears, and may take long to do it.
+    const able = [...this.windows].filter(
+      (window) => window.isConnected && window.isVisible() && !window.isLayerPage,
+    );
     return able.find((window) => window.isFocused) ?? able[0];
   }
 

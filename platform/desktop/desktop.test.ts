@@ -53,6 +53,8 @@ const PIXEL =
 beforeAll(async () => {
   mkdirSync(folder);
   writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Page</title><input type=file>');
+  mkdirSync(join(folder, 'assets'));
+  writeFileSync(join(folder, 'assets/page-1a2b3c4d.js'), '');
   writeFileSync(join(home, '镜头.txt'), 'picked');
   ipc.handle('echo', (_, value) => value);
   ipc.handle('save', (_, value) => void saved.push((value as string).length));
@@ -117,6 +119,16 @@ test.each([
   expect(
     await page(`bridge.request('${channel}').catch((error) => [error instanceof Error, error.message])`),
   ).toEqual([true, message]);
+});
+
+test('what a page asks before those who answer are there waits for them', async () => {
+  const answerRequests = ipc.hold();
+  const asked = page(`bridge.request('late', 'tea').catch((error) => error.message)`);
+  await page('new Promise((resolve) => setTimeout(resolve, 100))');
+  ipc.handle('late', (_, value) => `${value} is ready`);
+  answerRequests();
+  expect(await asked).toBe('tea is ready');
+  ipc.removeHandler('late');
 });
 
 test('events come in order, the early ones too', async () => {
@@ -204,6 +216,13 @@ test('a page in a frame runs its scripts by its own policy, and nothing of the s
   expect(await show('moving')).toEqual(['undefined', 'refused', 'refused', 'null']);
   expect(await show('still')).toBe('no script ran');
   schemes.removeHandler('preview');
+});
+
+test('the browser keeps a script with what it has compiled, and asks anew which ones the page needs', async () => {
+  const keeps = (path: string) =>
+    page(`fetch('${path}').then(({ headers }) => headers.get('Cache-Control'))`);
+  expect(await keeps('/assets/page-1a2b3c4d.js')).toContain('immutable');
+  expect(await keeps('/')).toBe('no-cache');
 });
 
 test('only our windows may read the page and its content', async () => {

@@ -6,13 +6,11 @@ import { HomePage } from '../home';
 import { useTranslation } from '../language';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { Spinner } from '../widgets';
-import { AnnouncementModal } from './AnnouncementModal';
 import { OverlayPage } from './OverlayPage';
 import { RightPanel } from './RightPanel';
 import { ROOMS } from './rooms';
 import { dismissAnnouncements } from './startChecks';
 import { TopBar } from './TopBar';
-import { UpdateDialog } from './UpdateDialog';
 import { useShellDuties } from './useShellDuties';
 import { useStartDialogs } from './useStartDialogs';
 import './AppShell.css';
@@ -162,17 +160,19 @@ function Dialogs({
           />
         )}
       </Suspense>
-      {showUpdateDialog && <UpdateDialog />}
-      {showLaunchAnnouncement && (
-        <AnnouncementModal
-          cards={announcements}
-          onClose={closeAnnouncements}
-          onDismissAll={() => {
-            dismissAnnouncements(announcements);
-            closeAnnouncements();
-          }}
-        />
-      )}
+      <Suspense>{showUpdateDialog && <ROOMS.update />}</Suspense>
+      <Suspense>
+        {showLaunchAnnouncement && (
+          <ROOMS.announcements
+            cards={announcements}
+            onClose={closeAnnouncements}
+            onDismissAll={() => {
+              dismissAnnouncements(announcements);
+              closeAnnouncements();
+            }}
+          />
+        )}
+      </Suspense>
     </>
   );
 }

@@ -1,15 +1,18 @@
-import type { ComponentType } from 'react';
+import type { ComponentProps, ComponentType } from 'react';
+import * as screens from '../screens';
 import { later } from '../widgets';
+import type { AnnouncementModal } from './AnnouncementModal';
 import { ToolsMarketplace } from './ToolsMarketplace';
 
 // The home page does without these.
+const announcements = () => import('./AnnouncementModal');
 const canvas = () => import('../canvas');
 const chat = () => import('../chat');
 const editors = () => import('../editors');
 const onboarding = () => import('./onboarding/OnboardingModal');
 const panels = () => import('../panels');
-const screens = () => import('../screens');
 const settings = () => import('../settings');
+const update = () => import('./UpdateDialog');
 
 type Nothing = Record<never, never>;
 
@@ -17,6 +20,8 @@ type Nothing = Record<never, never>;
 interface RoomProps {
   createProject: { onClose: () => void };
   onboarding: { onComplete: () => void; onOpenBrowserTutorial: () => void };
+  update: Nothing;
+  announcements: ComponentProps<typeof AnnouncementModal>;
 
   account: Nothing;
   'canvas-templates': Nothing;
@@ -51,28 +56,30 @@ interface RoomProps {
 
 /** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
 const EpisodeWorkspaceRoute = later(async () => {
-  const [{ EpisodeWorkspace }, { AssetLibrary }, { CanvasView }] = await Promise.all([
+  const [{ EpisodeWorkspace }, AssetLibrary, { CanvasView }] = await Promise.all([
     editors(),
-    screens(),
+    screens.loadAssetLibrary(),
     canvas(),
   ]);
   return () => <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetLibrary} />;
 });
 
 /** The address of one file opens it over the library, which then stays as it is. */
-const AssetLibraryRoute = later(async () => (await screens()).AssetLibrary);
+const AssetLibraryRoute = later(screens.loadAssetLibrary);
 
 export const ROOMS: { [Room in keyof RoomProps]: ComponentType<RoomProps[Room]> } = {
   account: later(async () => (await settings()).AccountPanel),
   memory: later(async () => (await settings()).MemoryPanel),
   settings: later(async () => (await settings()).SettingsPanel),
-  createProject: later(async () => (await screens()).CreateProjectWizard),
+  createProject: later(screens.loadCreateProjectWizard),
   onboarding: later(async () => (await onboarding()).OnboardingModal),
-  'editing-library': later(async () => (await screens()).EditingLibraryPage),
-  inspiration: later(async () => (await screens()).InspirationPanel),
-  'canvas-templates': later(async () => (await screens()).CanvasTemplatePreviewPage),
-  templateMarket: later(async () => (await screens()).CanvasTemplateMarket),
-  'skills-marketplace': later(async () => (await screens()).SkillsMarketplacePage),
+  update: later(async () => (await update()).UpdateDialog),
+  announcements: later(async () => (await announcements()).AnnouncementModal),
+  'editing-library': later(screens.loadEditingLibraryPage),
+  inspiration: later(screens.loadInspirationPanel),
+  'canvas-templates': later(screens.loadCanvasTemplatePreviewPage),
+  templateMarket: screens.CanvasTemplateMarket,
+  'skills-marketplace': later(screens.loadSkillsMarketplacePage),
   'tools-marketplace': ToolsMarketplace,
   overview: later(async () => (await chat()).ProjectGuide),
   chat: later(async () => (await chat()).ChatPanel),
@@ -85,9 +92,9 @@ export const ROOMS: { [Room in keyof RoomProps]: ComponentType<RoomProps[Room]> 
   'node-tree': later(async () => (await canvas()).CanvasNodeTreePanel),
   'node-properties': later(async () => (await panels()).NodePropertiesPanel),
   stage: later(async () => (await editors()).StageEditor),
-  seriesOverview: later(async () => (await screens()).SeriesOverviewPage),
-  characters: later(async () => (await screens()).CharactersPage),
-  locations: later(async () => (await screens()).LocationsPage),
+  seriesOverview: later(screens.loadSeriesOverviewPage),
+  characters: later(screens.loadCharactersPage),
+  locations: later(screens.loadLocationsPage),
   seriesBible: later(async () => (await editors()).SeriesBiblePage),
   visualSpec: later(async () => (await editors()).VisualSpecPage),
   file: later(async () => (await editors()).FileEditor),

@@ -15,7 +15,7 @@ export function later<Props extends object>(load: () => Promise<ComponentType<Pr
     return { default: AtHand };
   };
   if (waiting) waiting.push(fetch);
-  else fetchWhenIdle([fetch]);
+  else void fetchWhenIdle([fetch]);
   const Awaited = lazy(fetch) as ComponentType<Props>;
   // biome-ignore lint/correctness/noComponentHookFactories: each part is made once, when its file is read
   return function Part(props) {
@@ -27,13 +27,14 @@ export function later<Props extends object>(load: () => Promise<ComponentType<Pr
 
 /** Has what comes later at hand before its doors are opened, and what that brings along. */
 export function fetchLaterParts(): void {
-  fetchWhenIdle(waiting ?? []);
+  void fetchWhenIdle(waiting ?? []);
   waiting = undefined;
 }
 
-function fetchWhenIdle(fetches: (() => Promise<unknown>)[]): void {
-  const fetchAll = () => {
-    for (const fetch of fetches) void fetch().catch(() => {});
-  };
-  requestIdleCallback(fetchAll, { timeout: 3000 });
+/** One after the other, whenever there is nothing else to do: together they would stop the window for half a second. */
+async function fetchWhenIdle(fetches: (() => Promise<unknown>)[]): Promise<void> {
+  for (const fetch of fetches) {
+    await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 3000 }));
+    await fetch().catch(() => {});
+  }
 }

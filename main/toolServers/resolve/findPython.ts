@@ -36,12 +36,12 @@ export function isSupportedVersion(output: string): boolean {
 }
 
 /** An interpreter that can set the package up. */
-export async function findBootstrapPython(): Promise<string> {
+export const findBootstrapPython = sharedWhileItRuns(async () => {
   for (const python of listPythons(process.env, process.platform)) {
     if (await isSupported(python)) return python;
   }
   throw new PythonMissing();
-}
+});
 
 /** The interpreter of the environment that the package's set-up makes. */
 export function ownPythonIn(installRoot: string): string {
@@ -57,7 +57,7 @@ export async function findRuntimePython(installRoot: string): Promise<string> {
   throw new PythonMissing(`Managed Resolve MCP venv is invalid or unsupported: ${own}`);
 }
 
-function isSupported(python: string): Promise<boolean> {
+const isSupported = sharedWhileItRuns((python: string): Promise<boolean> => {
   const isNamedOnly = process.platform === 'darwin' && !isAbsolute(python);
   const PATH = [process.env.PATH, ...MAC_FOLDERS].filter(Boolean).join(delimiter);
   const options = {
@@ -71,4 +71,14 @@ function isSupported(python: string): Promise<boolean> {
       resolve(!error && isSupportedVersion(`${stdout}\n${stderr}`)),
     );
   });
+});
+
+/** Each part of the settings asks on its own, and each opening anew: whoever asks the same meanwhile gets the same answer. */
+function sharedWhileItRuns<Answer>(look: (python: string) => Promise<Answer>) {
+  const running = new Map<string, Promise<Answer>>();
+  return (python = ''): Promise<Answer> => {
+    const answer = running.get(python) ?? look(python).finally(() => running.delete(python));
+    running.set(python, answer);
+    return answer;
+  };
 }

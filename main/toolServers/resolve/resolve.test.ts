@@ -1,4 +1,12 @@
-import { chmodSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -10,7 +18,7 @@ import { getSettings } from '../../settings';
 import { getMcpAgentTools } from '../listMcpAgentTools';
 import { McpServerManager } from '../McpServerManager';
 import { deriveResolveMcpStatus } from './deriveResolveMcpStatus';
-import { isSupportedVersion, listPythons } from './findPython';
+import { findBootstrapPython, isSupportedVersion, listPythons } from './findPython';
 import { ResolveMcpManager } from './ResolveMcpManager';
 import { ResolveMcpSetupService } from './ResolveMcpSetupService';
 
@@ -89,6 +97,19 @@ test('interpreters are looked for where each system has them', () => {
   const given = { DAVINCI_RESOLVE_MCP_PYTHON: ' /own/python ' };
   expect(listPythons(given, 'darwin').slice(0, 2)).toEqual(['/own/python', '/opt/homebrew/bin/python3.12']);
   expect(listPythons({}, 'win32').slice(-3)).toEqual(['python3', 'python', 'py']);
+});
+
+test('those who ask at the same time share one search, and the next one looks anew', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'resolve-python-'));
+  const python = join(folder, 'python');
+  writeFileSync(python, `#!/bin/sh\necho asked >> '${folder}/asked'\nsleep 0.2\necho Python 3.12.1\n`);
+  chmodSync(python, 0o755);
+  vi.stubEnv('DAVINCI_RESOLVE_MCP_PYTHON', python);
+  const countAsked = () => readFileSync(join(folder, 'asked'), 'utf8').trim().split('\n').length;
+  const found = await Promise.all([1, 2, 3, 4].map(() => findBootstrapPython()));
+  expect([...new Set(found), countAsked()]).toEqual([python, 1]);
+  await findBootstrapPython();
+  expect(countAsked()).toBe(2);
 });
 
 test('a package that is damaged, or not agreed to, changes nothing on the machine', async () => {

@@ -4,7 +4,6 @@ import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { x as extract } from 'tar';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import { makeFolder, renameWhenFree, writeJsonAtomic } from '../../../platform/files';
@@ -64,6 +63,7 @@ export async function extractResolvePackage(
     try {
       const unpacked = join(work, 'extract');
       await mkdir(unpacked);
+      const { x: extract } = await import('tar');
       await pipeline(Readable.from([archive]), extract({ cwd: unpacked }));
       const inner = join(unpacked, 'package');
       const next = existsSync(inner) ? inner : unpacked;

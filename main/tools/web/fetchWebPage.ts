@@ -1,6 +1,6 @@
 import { runWorker } from '../../../platform/workers';
 import { type RequestOptions, request } from '../../remote';
-import type { Page } from './readWebPage';
+import type { Page } from './toPage';
 
 /** Fetches a public page. A large one takes seconds to read, in which the program would answer nobody. */
 export async function fetchWebPage(url: string, limits: RequestOptions): Promise<Page> {

@@ -1,20 +1,6 @@
 import { decodeMarkup } from '../../../common/text';
 import { htmlToMarkdown } from './htmlToMarkdown';
-
-const MOST_CHARACTERS = 50_000;
-
-/** A web page as a model gets it. */
-export interface Page {
-  title: string;
-  content: string;
-  /** Of the whole page, also when the content is cut. */
-  wordCount: number;
-}
-
-export function toPage(title: string, text: string): Page {
-  const wordCount = text.match(/\S+/g)?.length ?? 0;
-  return { title, content: text.slice(0, MOST_CHARACTERS), wordCount };
-}
+import { type Page, toPage } from './toPage';
 
 /** Reads what a web server has answered. Plain texts keep their lines; pictures and the like are refused. */
 export function readWebPage(bytes: Uint8Array, contentType: string): Page {

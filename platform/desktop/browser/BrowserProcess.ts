@@ -247,8 +247,9 @@ export class BrowserProcess {
     exited.then(() => {
       if (this.started === started) this.started = undefined;
     });
-    // Loaded while the browser starts.
-    const { Connection } = await import('puppeteer-core');
+    // Loaded while the browser starts. The whole package would take ten times as long, at every start.
+    const part = await import('puppeteer-core/internal/cdp/Connection.js');
+    const { Connection } = part as unknown as typeof import('puppeteer-core');
     const [, , , output, input] = child.stdio as unknown as [null, null, Readable, Writable, Readable];
     const connection = new Connection('', new PipeTransport(output, input));
     return { ...started, connection };

@@ -6,7 +6,7 @@ import { extname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { createLocalFileResponse, resolveInside } from '../../files';
+import { contentTypeOf, resolveInside } from '../../files';
 import type { SchemeAnswer, Schemes } from '../Schemes';
 import { refusalFor } from './guard';
 import { pagePolicy } from './pagePolicy';
@@ -16,6 +16,11 @@ export const PAGE_HOST = 'studio.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
 const MAX_MESSAGE = 1024 ** 3;
+
+/** The build names what lies here after its content. */
+const LASTING_FILES = '/assets/';
+/** What a page needs to run it asks for at once. */
+const QUIET_MS = 30;
 
 const PAGE_TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -57,6 +62,12 @@ export class PageServer {
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
   private pageReady: Promise<unknown> = Promise.resolve();
+  private filesUnderWay = 0;
+  private reportPageSent = () => {};
+  /** Resolves when the first page has been sent, with all that it asked for at once. */
+  readonly pageSent = new Promise<void>((resolve) => {
+    this.reportPageSent = resolve;
+  });
 
   constructor(private readonly options: PageServerOptions) {
     this.server = createServer((request, response) => {
@@ -118,7 +129,13 @@ export class PageServer {
     const scheme = /^\/~([^/]+)\/(.*)$/s.exec(request.url ?? '');
     if (path.startsWith('/~shell/')) await this.sendOwnPage(path.slice('/~shell/'.length), response);
     else if (scheme) await this.sendSchemeContent(scheme[1]!, scheme[2]!, request, response);
-    else await this.sendPageFile(path, request, response);
+    else {
+      this.filesUnderWay++;
+      await this.sendPageFile(path, request, response).finally(() => {
+        this.filesUnderWay--;
+        setTimeout(() => this.filesUnderWay === 0 && this.reportPageSent(), QUIET_MS);
+      });
+    }
   }
 
   private async sendOwnPage(name: string, response: ServerResponse): Promise<void> {
@@ -165,21 +182,20 @@ export class PageServer {
       policy = this.policyFor(await readFile(file, 'utf8').catch(() => ''));
     }
     if (path === '/favicon.ico' && this.options.icon) file = this.options.icon;
-    const answer = file
-      ? await createLocalFileResponse({ headers: {} }, file).catch(() => undefined)
-      : undefined;
-    if (!file || answer?.status !== 200) {
+    // Whole, since this process has much else to do while its first page waits for a script.
+    const body = file && (await readFile(file).catch(() => undefined));
+    if (!file || !body) {
       response.writeHead(404).end();
       return;
     }
-    const type = PAGE_TYPES[extname(file)];
     const headers = {
-      ...answer.headers,
-      ...(type && { 'Content-Type': type }),
+      'Content-Type': PAGE_TYPES[extname(file)] ?? contentTypeOf(file),
+      'Content-Length': String(body.length),
       ...policy,
-      'Cache-Control': 'no-cache',
+      // The browser also keeps what it has compiled, as long as it keeps the script.
+      'Cache-Control': path.startsWith(LASTING_FILES) ? 'max-age=31536000, immutable' : 'no-cache',
     };
-    await send({ ...answer, headers }, request, response);
+    await send({ status: 200, headers, body }, request, response);
   }
 
   private policyFor(html: string): Record<string, string> {

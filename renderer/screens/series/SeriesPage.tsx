@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import '../../editors/documents/EditorPage.css';
 import './SeriesPage.css';
 
 interface SeriesPageProps {
