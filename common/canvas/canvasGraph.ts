@@ -36,7 +36,7 @@ export function collectCanvasEdges(edges: unknown): GraphEdge[] {
   });
 }
 
-export function indexById<Item extends { id: string }>(items: Item[]): Map<string, Item> {
+export function indexById<Item extends { id: string }>(items: readonly Item[]): Map<string, Item> {
   return new Map(items.map((item) => [item.id, item]));
 }
 
@@ -107,6 +107,11 @@ export function collectStoryboardShots(node: GraphNode): StoryboardShot[] {
       ? [normalizeStoryboardShot(shot, { nodeId: node.id, index })]
       : [],
   );
+}
+
+/** Whether a canvas holds a plan. What lies on one without shots, the user has wished for by itself. */
+export function hasShots({ nodes }: Pick<RawGraph, 'nodes'>): boolean {
+  return collectCanvasNodes(nodes).some((node) => collectStoryboardShots(node).length > 0);
 }
 
 /** Whether a shot's video must start from a picture. */

@@ -30,6 +30,7 @@ export * from './nodes/missingInput';
 export * from './nodes/newNodeData';
 export * from './nodes/nodeSize';
 export * from './nodes/normalizeNodeData';
+export { orderOfMaking } from './nodes/orderOfMaking';
 export * from './nodes/orderRequests';
 export * from './nodes/placeLooseNodes';
 export * from './nodes/promptPictures';

@@ -1,6 +1,7 @@
 export * from './fieldsThatFit';
 export * from './isSame';
 export * from './isTooDeep';
+export * from './oneOf';
 export * from './parseJsonWithLocation';
 export * from './plainObject';
 export * from './textOf';

@@ -1,4 +1,4 @@
-import { isPlainObject, presentFields } from '../json';
+import { isPlainObject, oneOf, presentFields } from '../json';
 
 const ANCHOR_STATUSES = ['missing', 'generating', 'ready', 'failed'] as const;
 const CHARACTER_ROLES = ['lead', 'supporting', 'antagonist', 'minor'] as const;
@@ -114,10 +114,6 @@ function wordsOf(trait: unknown): string {
     .map(([name, value]) => [name, wordsOf(value)])
     .flatMap(([name, words]) => (words ? `${name}: ${words}` : []))
     .join(', ');
-}
-
-function oneOf<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
-  return words.find((word) => word === value);
 }
 
 /** Agents write 28 without quotes, too. */

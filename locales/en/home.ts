@@ -36,8 +36,7 @@ export default {
     changed: 'Last changed',
     episodes: 'Episodes',
     gone: "This project's folder cannot be found: it was moved or deleted, or its disk is not connected.",
-    leadsOut:
-      '{{path}} leads out of the project: there is a link on its way. Put the files themselves into the project',
+    leadsOut: '{{path}} leads out of the project through a link. Put the files themselves into the project',
     folderMissing:
       'The projects folder {{folder}} cannot be used now. Connect its disk, or choose another folder in the settings ({{message}})',
     canvasDamaged:

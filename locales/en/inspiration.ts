@@ -44,7 +44,7 @@ export default {
       emptyFiltered:
         'No articles match your filters ({{count}} ads hidden). Try a wider time range or enable Show ads.',
       badgeAd: 'Ad',
-      stopped: 'The search stopped here, after many ads in a row. “{{showAds}}” leads on.',
+      stopped: 'The search stopped here, after many ads in a row. To go on, choose “{{showAds}}”.',
       backfillCapped: 'Reached time window limit. More articles may be available from a wider range.',
     },
     age: { now: 'just now', hours: '{{count}}h ago', days: '{{count}}d ago' },

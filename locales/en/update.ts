@@ -25,7 +25,7 @@ export default {
     upToDate: 'Up to date',
     updateAvailable: 'Update available',
     checkFailed: 'Failed to check for updates',
-    noUpdates: 'This version looks for no updates',
+    noUpdates: 'This version does not check for updates',
     clickVersion: 'Click to check for updates',
     chatHistoryUpload: 'Chat History',
     uploadChatHistory: 'Upload Chat History',

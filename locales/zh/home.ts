@@ -29,7 +29,7 @@ export default {
     newProject: '新建项目',
     noProjects: '暂无项目',
     noProjectsDesc: '创建第一个项目，开始创作。',
-    listFailed: '暂时无法显示您的项目',
+    listFailed: '暂时无法显示你的项目',
     createProject: '创建项目',
     openProject: '打开项目',
     created: '创建时间',

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import { system } from '../../platform/desktop';
-import { serviceConfig } from '../remote';
+import { hasHostedService } from '../remote';
 import { answer, registerIpcHandler, translateMain } from '../requests';
 import { setMonitoringUser } from '../shell';
 import { supabaseAuthService } from './SupabaseAuthService';
@@ -10,7 +10,7 @@ export function registerSupabaseHandlers(): void {
   registerIpcHandler(
     account.supabaseLogin,
     answer('Login failed', async ({ email, password }) => {
-      if (!serviceConfig().hostedBaseUrl) return ipcFail(translateMain('account.noService'));
+      if (!hasHostedService()) return ipcFail(translateMain('account.noService'));
       const outcome = await supabaseAuthService.login(email, password);
       if ('error' in outcome) return ipcFail(outcome.error);
       setMonitoringUser(outcome.user);

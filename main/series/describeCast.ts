@@ -43,7 +43,7 @@ function tellCharacter(character: SeriesCharacter, isBrief: boolean): string {
 }
 
 function tellLocation({ id, name, fixedTraits, timeVariants }: SeriesLocation, isBrief: boolean): string {
-  const looks = isBrief || !fixedTraits?.length ? '' : `：${[fixedTraits].flat().join('、')}`;
+  const looks = isBrief || fixedTraits.length === 0 ? '' : `：${fixedTraits.join('、')}`;
   const pictures = timeVariants.map(({ label, anchorImageUrl }) =>
     tellMedium(`${label} 的锚点图`, anchorImageUrl, isBrief),
   );

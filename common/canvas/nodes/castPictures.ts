@@ -29,7 +29,7 @@ export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: 
     edges.filter((edge) => shotOfLink(edge) !== undefined),
     ({ target }) => target,
   );
-  const byId = indexById([...nodes]);
+  const byId = indexById(nodes);
   const boards = boardsOf.get(cast) ?? new WeakMap<GraphNode, SeenInShots>();
   boardsOf.set(cast, boards);
   const seenOn = (boardId: string) => {

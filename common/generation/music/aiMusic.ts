@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isPlainObject, presentFields, textOf } from '../../json';
+import { isPlainObject, oneOf, presentFields, textOf } from '../../json';
 import { AI_MUSIC_MODEL_ID } from '../../settings/models';
 
 /** Seconds. */
@@ -101,8 +101,4 @@ export function sanitizeAiMusicDraft(answer: unknown): AiMusicDraft {
 
 function isWithin(value: unknown, { min, max }: { min: number; max: number }): boolean {
   return typeof value === 'number' && value >= min && value <= max;
-}
-
-function oneOf<Value extends string>(values: readonly Value[], value: unknown): Value | undefined {
-  return values.find((known) => known === value);
 }

@@ -3,9 +3,11 @@ import {
   type CanvasNode,
   countNodes,
   findMediaToMake,
+  indexById,
   kindsOrderedBy,
   linkSources,
   nodeDisplayLabel,
+  orderOfMaking,
   shotOfLink,
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
@@ -57,15 +59,10 @@ export function describeOpenNodes(canvas: Canvas, some?: ReadonlySet<string>): s
 /** A picture comes behind those that are its references. People of a series are found by their names, without a link. */
 function sharedFirst(nodes: CanvasNode[], { nodes: all, edges }: Canvas): CanvasNode[] {
   const ofShots = new Set(edges.flatMap((edge) => (shotOfLink(edge) === undefined ? [] : edge.target)));
+  const byId = indexById(nodes);
   const sources = linkSources(all, edges);
-  const sorted = new Set<CanvasNode>();
-  const take = (node: CanvasNode, path: CanvasNode[]) => {
-    // A circle has no beginning.
-    if (sorted.has(node) || path.includes(node) || !nodes.includes(node)) return;
-    for (const { node: source } of sources.get(node.id) ?? []) take(source, [...path, node]);
-    sorted.add(node);
-  };
-  for (const node of nodes) if (!ofShots.has(node.id)) take(node, []);
-  for (const node of nodes) take(node, []);
-  return [...sorted];
+  const makersOf = (id: string) =>
+    (sources.get(id) ?? []).flatMap(({ node }) => (byId.has(node.id) ? node.id : []));
+  const shared = [...byId.keys()].filter((id) => !ofShots.has(id));
+  return orderOfMaking([...shared, ...byId.keys()], makersOf).ids.map((id) => byId.get(id)!);
 }

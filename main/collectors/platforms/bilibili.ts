@@ -22,7 +22,14 @@ import {
 } from '../files';
 import { type JobRun, type Listener, PostDownloadService } from '../jobs';
 import { assertNotCancelled, pause, randomPauseMs } from '../pause';
-import { clampLimit, expandShareText, type FollowedLinks, readLinked, reasonOf } from '../reading';
+import {
+  clampLimit,
+  expandShareText,
+  type FollowedLinks,
+  pastedLink,
+  readLinked,
+  reasonOf,
+} from '../reading';
 import {
   BILI_LIST_SCRIPTS,
   type BiliVideoRef,
@@ -179,10 +186,8 @@ async function findLinked({ linksText }: BiliCollectInput, signal?: AbortSignal)
   const followed: FollowedLinks = new Map();
   const text = await expandShareText(linksText, isVideo, signal, followed);
   return extractBiliVideoRefs(text).map((ref) => {
-    const short = [...followed].find(([address]) =>
-      extractBiliVideoRefs(address).some((other) => isSame(other, ref)),
-    );
-    return { ref, pasted: short?.[1] };
+    const leadsTo = (address: string) => extractBiliVideoRefs(address).some((other) => isSame(other, ref));
+    return { ref, pasted: pastedLink(followed, leadsTo) };
   });
 }
 

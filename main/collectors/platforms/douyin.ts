@@ -28,6 +28,7 @@ import {
   expandShareText,
   type FollowedLinks,
   isoTimeOf,
+  pastedLink,
   readLinked,
   reasonOf,
   recordOf,
@@ -92,9 +93,9 @@ export class DouyinDownloadService extends DownloadService {
         const ids = extractAwemeIds(input.linksText).slice(0, limit);
         for (const [index, aweme_id] of ids.entries()) {
           this.tellCollecting(window, index + 1, ids.length, aweme_id);
-          const short = [...followed].find(([address]) => extractAwemeIds(address).includes(aweme_id));
           const page = postPage(aweme_id);
-          const found = await readLinked(short?.[1] ?? page, signal, () =>
+          const pasted = pastedLink(followed, (address) => extractAwemeIds(address).includes(aweme_id));
+          const found = await readLinked(pasted ?? page, signal, () =>
             read(page, DETAIL_SCRIPT, { aweme_id }),
           );
           items.push(...found.slice(0, 1));

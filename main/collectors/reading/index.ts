@@ -1,3 +1,3 @@
 export * from './answers';
 export { readLinked } from './readLinked';
-export { expandShareText, type FollowedLinks, idIn, isLink, splitShareText } from './shareText';
+export { expandShareText, type FollowedLinks, idIn, isLink, pastedLink, splitShareText } from './shareText';

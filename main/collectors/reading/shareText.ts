@@ -21,6 +21,14 @@ export function isLink(piece: string): boolean {
 /** Short links, as they were pasted, by the addresses to which they lead. */
 export type FollowedLinks = Map<string, string>;
 
+/** The short link that led to an address which `isWanted` accepts. */
+export function pastedLink(
+  followed: FollowedLinks,
+  isWanted: (address: string) => boolean,
+): string | undefined {
+  return [...followed].find(([address]) => isWanted(address))?.[1];
+}
+
 /**
  * The same text with its short links put in full. Many lead by way of other pages; `isPost` knows the one that counts.
  * One that cannot be followed stays: the browser may still know it.

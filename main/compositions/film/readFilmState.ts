@@ -7,6 +7,7 @@ import {
   findBareShots,
   findMediaToMake,
   findUnused,
+  hasShots,
   isAiNodeType,
   isMadeByRun,
   nodeDisplayLabel,
@@ -39,7 +40,7 @@ export async function readFilmState(place: Place): Promise<FilmState> {
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
   return {
     step: await findStep(folderOf(place), canvas),
-    hasShots: canvas.nodes.some((node) => collectStoryboardShots(node).length > 0),
+    hasShots: hasShots(canvas),
     media: countMedia(place, canvas),
     bareShots: findBareShots(canvas, planned),
   };
@@ -94,9 +95,9 @@ function findFilmNodes(canvas: Canvas): (node: CanvasNode) => boolean {
  * shots nobody knows.
  */
 function findAwaitedMedia(canvas: Canvas): (node: CanvasNode) => boolean {
-  const hasShots = canvas.nodes.some((node) => collectStoryboardShots(node).length > 0);
+  if (!hasShots(canvas)) return () => true;
   const isOfFilm = findFilmNodes(canvas);
-  return (node) => !hasShots || node.type !== 'aiImage' || isOfFilm(node);
+  return (node) => node.type !== 'aiImage' || isOfFilm(node);
 }
 
 /** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */

@@ -1,7 +1,7 @@
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
 import {
   collectCanvasNodes,
-  collectStoryboardShots,
+  hasShots,
   isMadeByRun,
   nodeHasResult,
   parseCanvasDocument,
@@ -53,10 +53,7 @@ export async function validatePlanArtifactOnDisk(
   return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : { ok: true };
 }
 
-/**
- * Whether a planning step has done its work. A canvas without shots is none of a plan: what lies there, the user has
- * wished for by itself.
- */
+/** Whether a planning step has done its work: its file is right, and a canvas holds the plan. */
 export async function validatePlanStep(
   projectId: string,
   primitive: string,
@@ -65,8 +62,7 @@ export async function validatePlanStep(
   const verdict = await validatePlanArtifactOnDisk(projectId, primitive, options);
   if (!verdict.ok || toSubAgentKey(primitive) !== 'assetGraphBuilder') return verdict;
   const { content = '', relativePath } = await readPlanArtifact(projectId, 'canvas.json', options);
-  const nodes = collectCanvasNodes(parseCanvasDocument(content)?.nodes);
-  if (nodes.some((node) => collectStoryboardShots(node).length > 0)) return verdict;
+  if (hasShots({ nodes: parseCanvasDocument(content)?.nodes })) return verdict;
   return { ok: false, reason: 'missing', feedback: `${relativePath} 里还没有分镜：请追加，保留已有节点。` };
 }
 

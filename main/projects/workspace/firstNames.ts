@@ -2,7 +2,7 @@ import { buildNarratorCharacter, type SeriesCharacter } from '../../../common/se
 import { mainLanguage } from '../../requests';
 
 /** For names that a project begins with, and that its viewers may read: its topic tells their language, or the window. */
-export function isWorkInChinese(topic = ''): boolean {
+function isWorkInChinese(topic = ''): boolean {
   return mainLanguage() === 'zh' || /\p{Script=Han}/u.test(topic);
 }
 

@@ -21,9 +21,10 @@ export async function findWantedFiles(projectId: string, include = ''): Promise<
   if (await isFolder(pattern)) return { folder: pattern, isWanted: () => true };
   const parts = pattern.split('/');
   const name = parts.pop() ?? '';
-  const plain = parts.slice(0, (parts.findIndex((part) => /[*?[\]{}()!]/.test(part)) + 1 || Infinity) - 1);
+  const firstPattern = parts.findIndex((part) => /[*?[\]{}()!]/.test(part));
+  const folder = (firstPattern < 0 ? parts : parts.slice(0, firstPattern)).join('/');
   return {
-    folder: plain.length > 0 && (await isFolder(plain.join('/'))) ? plain.join('/') : '.',
+    folder: folder && (await isFolder(folder)) ? folder : '.',
     // grep knows no "{md,json}".
     name: /[{}()!]/.test(name) ? undefined : name,
     // Models leave out folders at the start, too.

@@ -7,8 +7,8 @@ import './ChangeList.css';
 export function FilmChangeList({ film: { before, after, captions } }: { film: FilmChange }) {
   const { t } = useTranslation();
   const seconds = (count: number) => t('chat.shots.seconds', { count: Math.round(count * 10) / 10 });
-  const isLonger = before !== undefined && after !== undefined && before !== after;
-  const length = [isLonger && seconds(before), after && seconds(after)].filter(Boolean).join(' → ');
+  const hasNewLength = before !== undefined && after !== undefined && before !== after;
+  const length = [hasNewLength && seconds(before), after && seconds(after)].filter(Boolean).join(' → ');
   return (
     <>
       {length && (

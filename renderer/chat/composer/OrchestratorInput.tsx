@@ -46,7 +46,7 @@ function LockedComposer() {
 }
 
 function Composer() {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const box = useRef<HTMLTextAreaElement>(null);
   const project = useProjectStore((state) => state.activeProject);
   const projectId = useChatSessionStore((chat) => chat.projectId);
@@ -131,7 +131,9 @@ function Composer() {
         onAttachmentAdd={(attachment) => chat.addAttachments([attachment])}
         onAttachmentRemove={chat.removeAttachment}
         onPasteImage={attachPicture}
-        onRefuseFiles={(names) => setRefusal(t('chat.dropRefused', { names: names.join('、') }))}
+        onRefuseFiles={(names) =>
+          setRefusal(t('chat.dropRefused', { names: new Intl.ListFormat(language).format(names) }))
+        }
         activeSkills={activeSkills}
         onSkillAdd={() => void loadSkillCatalog({ fresh: true }).then(setOfferedSkills)}
         onSkillRemove={(skillId) =>

@@ -1,5 +1,5 @@
 import { baseNameOf } from '../../../common/paths';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { decodeAddress, localImageUrl } from '../markdown/documentImages';
 import { withPictureAddresses } from './articlePictures';
 
@@ -48,7 +48,7 @@ export async function packArticle({
   const markdown = withPictureAddresses(article.markdown, take);
 
   if (foreign.length > 0) {
-    throw new Error(t('publishing.picturesOfOthers', { names: foreign.join('、') }));
+    throw new Error(t('publishing.picturesOfOthers', { names: listNames(foreign) }));
   }
 
   const unreadable: string[] = [];
@@ -60,11 +60,12 @@ export async function packArticle({
     else unreadable.push(nameOf(written));
   }
   if (unreadable.length > 0) {
-    throw new Error(t('publishing.unreadablePictures', { names: unreadable.join('、') }));
+    throw new Error(t('publishing.unreadablePictures', { names: listNames(unreadable) }));
   }
   return { title, markdown, ...(coverImage && { coverImage }), ...(imageData.length > 0 && { imageData }) };
 }
 
+const listNames = (names: string[]) => new Intl.ListFormat(uiLanguage()).format(names);
 const nameOf = (address: string) => baseNameOf(decodeAddress(address));
 
 /** The project whose file the page finds at an address. */

@@ -7,11 +7,10 @@ import {
   validateMultiDialogue,
 } from '../../../common/generation';
 import type { SeriesCharacter } from '../../../common/series';
-import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useProjectStore, useSeries, useSeriesStore, useSettingsStore } from '../../stores';
-import { DeleteDialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
-import { FormLabel, Setting, Settings, useAvailability, usePrompt } from '../fields';
+import { DeleteDialog, IconButton, Thumbnail, useToastStore } from '../../widgets';
+import { FormLabel, MissingModel, Setting, Settings, useAvailability, usePrompt } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';
@@ -126,9 +125,7 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
       <Settings>
         <Setting label={text('model')}>{model.isChecking ? text('modelChecking') : data.model}</Setting>
       </Settings>
-      {!model.isChecking && !model.isAvailable && (
-        <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{refusal}</Notice>
-      )}
+      {!model.isChecking && !model.isAvailable && <MissingModel>{refusal}</MissingModel>}
       {leaving && (
         <DeleteDialog
           title={leaving.name}

@@ -2,6 +2,7 @@ export { FormLabel } from './FormLabel';
 export { FRAME_RATIOS } from './FrameSettings';
 export { FrameShape } from './FrameShape';
 export { MarkedTextarea } from './MarkedTextarea';
+export { MissingModel } from './MissingModel';
 export type { MentionOption } from './mentions/MentionList';
 export { MentionPopover, useMentionChoice } from './mentions/MentionPopover';
 export { NumberField } from './NumberField';

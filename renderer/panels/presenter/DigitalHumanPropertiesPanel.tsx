@@ -1,12 +1,12 @@
 import { missingInput, TALK_FRAME } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
 import { resolveVideoSizeForDimensions } from '../../../common/visualSpec';
-import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
-import { Badge, Button, Notice } from '../../widgets';
+import { Badge, Button } from '../../widgets';
 import {
   FormLabel,
+  MissingModel,
   NumberField,
   PictureSlot,
   Setting,
@@ -64,7 +64,7 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
         canAlwaysRetry: true,
       }}
     >
-      {isMissing && <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{missing}</Notice>}
+      {isMissing && <MissingModel>{missing}</MissingModel>}
       <section className="presenter-panel__input">
         <FormLabel isRequired>{text('image')}</FormLabel>
         {picture && (

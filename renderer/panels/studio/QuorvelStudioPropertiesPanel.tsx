@@ -13,11 +13,19 @@ import {
   quorvelSecondsFromFrames,
 } from '../../../common/generation';
 import { nearestAspectRatio, RESOLUTIONS, resolutionClassOf } from '../../../common/visualSpec';
-import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { resolveModelForType, useCanvasStore, useSettingsStore } from '../../stores';
-import { Button, Checkbox, Notice, TextArea } from '../../widgets';
-import { FormLabel, ModelSetting, NumberField, PromptField, Setting, Settings, usePrompt } from '../fields';
+import { Button, Checkbox, TextArea } from '../../widgets';
+import {
+  FormLabel,
+  MissingModel,
+  ModelSetting,
+  NumberField,
+  PromptField,
+  Setting,
+  Settings,
+  usePrompt,
+} from '../fields';
 import { FrameSettings } from '../fields/FrameSettings';
 import { FilmResult } from '../film/FilmResult';
 import { GenerationPanel } from '../frame/GenerationPanel';
@@ -71,9 +79,7 @@ export function QuorvelStudioPropertiesPanel(props: NodePanelProps<'quorvelStudi
         hint: text(isMissing ? 'modelUnavailable' : 'invalid'),
       }}
     >
-      {isMissing && (
-        <Notice tone={hasHostedService() ? 'danger' : 'accent'}>{text('modelUnavailable')}</Notice>
-      )}
+      {isMissing && <MissingModel>{text('modelUnavailable')}</MissingModel>}
       <div className="studio-panel__prompt">
         <PromptField
           nodeId={nodeId}

@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { assetsFolder } from '../assets';
 import { messageOf, Problem } from '../Problem';
 import { isOfAnotherUser } from './isOfAnotherUser';
+import { knowsSecret } from './knowsSecret';
 import { refuse, type Site, send } from './Site';
-import { showsSecret } from './showsSecret';
 
 /**
  * The player at "localhost", the film's page at "127.0.0.1": two origins on one port, so that the page's code
@@ -34,7 +34,7 @@ export async function openPreviewServer(
       const cookie = `film=${secret}; Path=/; HttpOnly; Secure; SameSite=None; Partitioned`;
       return void response.writeHead(302, { Location: '/', 'Set-Cookie': cookie }).end();
     }
-    if (!showsSecret(request, secret)) return refuse(response, 403);
+    if (!knowsSecret(request, secret)) return refuse(response, 403);
     if (!isPlayer && (!isFilm || destination === 'document')) {
       // A window opened under another name of this machine would show the film without its player.
       return void response.writeHead(302, { Location: `http://localhost:${port}/` }).end();
