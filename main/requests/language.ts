@@ -1,7 +1,8 @@
 import { createTranslator } from '../../common/text';
 import { hasHostedService } from '../remote';
 
-const translator = createTranslator(undefined, hasHostedService);
+// Asked for each text: while the program loads, the other file may not have been read yet.
+const translator = createTranslator(undefined, () => hasHostedService());
 
 /** The text of a key in the main process's language. */
 export const translateMain = translator.translate;
