@@ -10,6 +10,7 @@ export function explainModelError(error: string, translate: Translate): string {
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
   if (error.includes('No model gateway is set up')) return translate('failures.gatewayNotSetUp');
+  if (error.includes('Please configure a chat model')) return translate('mediaTasks.ends.noModel');
   if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))
     return translate('failures.storageSignedOut');
   if (!status.startsWith('4')) return error;

@@ -22,12 +22,14 @@ export default {
     },
     filmTools: {
       title: 'This tool does not work in this version',
-      text: 'It hands pictures, films and sounds to the model through the cloud storage of an account. Films from words alone can be made on the canvas of a project.',
+      text: 'It hands pictures, films and sounds to the model through the cloud storage of an account. In a film that the agents of a project have planned, videos are made from text alone.',
     },
     stock: {
       title: 'This version has no stock pictures and films',
       text: 'Add pictures and films from your computer to the project, and use them on the canvas and in the film.',
     },
+    firstFrames:
+      'This version has no cloud storage, from which the video model could fetch these pictures, so a single video cannot be made. In a film that the agents have planned, videos are made from text alone.',
   },
   withoutService: {
     failures: {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { installTestBridge } from '../installTestBridge';
 import { openPanelForTest } from './openPanelForTest';
 
@@ -24,3 +24,16 @@ test('a picture of a 4:3 project can be made, at its own size', async () => {
   expect(page.data().size).toBe('960x720');
   await page.close();
 });
+
+test.each(['aiVideo', 'aiVideoUpscale', 'aiVoiceClone'] as const)(
+  'without an account service the panel of "%s" says what its media lack',
+  async (kind) => {
+    for (const isWithoutService of [true, false]) {
+      vi.stubGlobal('isWithoutService', isWithoutService);
+      const page = await openPanelForTest(kind);
+      expect(/no cloud storage|does not have/.test(page.container.textContent)).toBe(isWithoutService);
+      await page.close();
+    }
+    vi.unstubAllGlobals();
+  },
+);

@@ -244,6 +244,15 @@ test('a key that was replaced elsewhere is renewed once, and goes to its own add
   expect(gateway.seen({ body: { model: 'refused' } })).toHaveLength(2);
 });
 
+test('a gateway that misses the name of a model leads the user to the settings', async () => {
+  gateway.answer(
+    { path: '/v1/chat/completions' },
+    { status: 503, json: { error: 'no channel for model ""' } },
+  );
+  await expect(step('custom/', { patienceMs: 60_000 })).rejects.toThrow('configure a chat model in Settings');
+  expect(text(await step('custom/'))).toBe('好的。');
+});
+
 test('pauses grow, and the gateway may only lengthen them', async () => {
   const busy = (wish: string) => ({ status: 429, headers: { 'retry-after': wish }, json: {} });
   gateway.answer({ body: { model: 'busy' } }, busy('0'));

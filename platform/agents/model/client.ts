@@ -37,6 +37,8 @@ export type ModelPart =
 const PATIENCE_MS = 5 * 60_000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
+/** How gateways answer for a model that they do not have. */
+const NOT_SERVED = [400, 404, 422, 503];
 
 /** One model step. Passing faults are sat out as long as neither text nor a call has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
@@ -62,6 +64,9 @@ export async function* streamModelStep(request: ModelRequest): AsyncGenerator<Mo
       return;
     } catch (error) {
       if (answered || signal.aborted || !(error instanceof GatewayError)) throw error;
+      // A gateway with a single model needs no name; what others say about its lack tells the user nothing.
+      if (!toWireModel(endpoint.id) && NOT_SERVED.includes(error.status ?? 0))
+        throw new Error('Please configure a chat model in Settings', { cause: error });
       if (request.hasPictures && mayMindPictures(error)) {
         request.hasPictures = false;
         request.messages = withoutPictures(request.messages);

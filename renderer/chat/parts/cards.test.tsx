@@ -242,6 +242,7 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('STREAM_IDLE_TIMEOUT')).toContain('30 分钟');
   expect(explainEnd('余额不足')).toBe('余额不足');
   expect(explainEnd('No model gateway is set up: its address is missing in the settings.')).toContain('设置');
+  expect(explainEnd('Please configure a chat model in Settings')).toContain('设置');
   expect(explainEnd('Sign in to enable cloud storage')).toContain('登录');
   expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
   expect(explainEnd('Model gateway answered HTTP 403: 余额不足')).toBe(

@@ -8,6 +8,7 @@ export { MentionPopover, useMentionChoice } from './mentions/MentionPopover';
 export { NumberField } from './NumberField';
 export { AddPicture, PictureSlot } from './PictureSlot';
 export { PromptField, useHashtagSearch } from './PromptField';
+export { StorageNote } from './StorageNote';
 export { ModelSetting, Pills, Setting, Settings } from './settings';
 export { useAssetPicker } from './useAssetPicker';
 export { useAvailability } from './useAvailability';

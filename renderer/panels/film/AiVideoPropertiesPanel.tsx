@@ -18,6 +18,7 @@ import {
   PromptField,
   Setting,
   Settings,
+  StorageNote,
   useAssetPicker,
   useHashtagSearch,
   usePartedPrompt,
@@ -103,6 +104,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
         canAlwaysRetry: true,
       }}
     >
+      <StorageNote textKey="leftOut.firstFrames" />
       <section>
         <FormLabel isRequired>{text('referenceImage')}</FormLabel>
         <AiVideoModeStage pictures={pictures} onAdd={openAssetPicker} onRemove={removePicture} />

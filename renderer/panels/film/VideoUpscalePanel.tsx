@@ -5,7 +5,7 @@ import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { Button, Notice, UnifiedVideoPlayer } from '../../widgets';
-import { ModelSetting, Settings, useAssetPicker } from '../fields';
+import { ModelSetting, Settings, StorageNote, useAssetPicker } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import './VideoUpscalePanel.css';
@@ -36,6 +36,7 @@ export function VideoUpscalePanel(props: NodePanelProps<'aiVideoUpscale'>) {
         isRetry,
       }}
     >
+      <StorageNote />
       <section style={{ '--film-room': '40vh' } as CSSProperties}>
         {film ? (
           <UnifiedVideoPlayer key={film} src={film} ariaLabel={text('source')} muted controls="below" />

@@ -1,7 +1,7 @@
 import { missingInput } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { useTranslation } from '../../language';
-import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
+import { FormLabel, ModelSetting, Settings, StorageNote, usePrompt } from '../fields';
 import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';
@@ -43,6 +43,7 @@ export function AiVoiceClonePropertiesPanel(props: VoiceClone) {
         hint: missing && t(`canvas.${missing}`),
       }}
     >
+      <StorageNote />
       <Reference data={data} onUpdate={onUpdate} />
       <TypedText label={text('prompt')} placeholder={text('promptPlaceholder')} text={prompt} />
       <Settings>

@@ -88,6 +88,12 @@ function imageUrlsIn(node: Root | RootContent): string[] {
   return 'children' in node ? node.children.flatMap(imageUrlsIn) : [];
 }
 
+/** They may stand in quotes and lists, too. */
+function footnotesIn(node: Root | RootContent): FootnoteDefinition[] {
+  if (node.type === 'footnoteDefinition') return [node];
+  return 'children' in node ? node.children.flatMap(footnotesIn) : [];
+}
+
 class DocxWriter {
   /** Every list has its own, or the numbers of one would go on in the next. */
   readonly numberings: { reference: string; levels: ILevelsOptions[] }[] = [];
@@ -98,13 +104,12 @@ class DocxWriter {
   constructor(private readonly images: ReadonlyMap<string, DocxImage | undefined>) {}
 
   /** Those that the text refers to, for its end; one may lead to another. */
-  footnotes({ children }: Root): (Paragraph | Table)[] {
+  footnotes(tree: Root): (Paragraph | Table)[] {
     if (this.notes.length === 0) return [];
+    const definitions = footnotesIn(tree);
     const blocks: (Paragraph | Table)[] = [new Paragraph({ thematicBreak: true })];
     for (const [at, note] of this.notes.entries()) {
-      const definition = children.find(
-        (node) => node.type === 'footnoteDefinition' && node.identifier === note,
-      ) as FootnoteDefinition | undefined;
+      const definition = definitions.find(({ identifier }) => identifier === note);
       const [first, ...rest] = definition?.children ?? [];
       const words = first?.type === 'paragraph' ? this.runs(first.children) : [];
       blocks.push(new Paragraph({ children: [new TextRun(`${at + 1}. `), ...words] }));

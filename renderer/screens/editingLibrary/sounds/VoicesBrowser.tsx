@@ -38,6 +38,7 @@ export function VoicesBrowser() {
         count={t('editingLibrary.voices.resultCount', { count })}
         search={{ label: t('editingLibrary.voices.searchPlaceholder'), value: search, onChange: setSearch }}
         refreshLabel={t('settings.voices.refresh')}
+        isHosted
         isRefreshing={isRefreshing}
         failure={failure}
         onRefresh={onRefresh}

@@ -1,0 +1,9 @@
+import { hasHostedService } from '../../hasHostedService';
+import { useTranslation } from '../../language';
+import { Notice } from '../../widgets';
+
+/** In a version without accounts, in panels whose own media travel by the cloud storage of one. */
+export function StorageNote({ textKey = 'failures.storageSignedOut' }: { textKey?: string }) {
+  const { t } = useTranslation();
+  return hasHostedService() ? null : <Notice tone="accent">{t(textKey)}</Notice>;
+}
