@@ -57,14 +57,19 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '分辨率缩放，支持等比缩放和 padding 填充',
     needs: FROM_ONE,
     unit: 'MB',
-    make({ width = -1, height = -1, pad }, { input, output }, write) {
+    async make({ width = -1, height = -1, pad }, { input, output }, write) {
       const [hasWidth, hasHeight] = [width > 0, height > 0];
       if (!hasWidth && !hasHeight) throw new Error('缺少参数 width 或 height');
       // The side that follows from the other one becomes even.
       const plain = `scale=${hasWidth ? width : -2}:${hasHeight ? height : -2}`;
       const filter = pad && hasWidth && hasHeight ? letterbox(width, height) : plain;
       const encoding = encodersFor(output, { audioCodec: 'copy' });
-      return write(['-i', input, ...videoFilter(output, filter), ...encoding]);
+      return write([
+        '-i',
+        input,
+        ...videoFilter(output, filter, ...(await stillColours(input, output))),
+        ...encoding,
+      ]);
     },
     done: (call) => `分辨率调整完成: ${wayOf(call)}`,
   },
@@ -194,10 +199,15 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '旋转画面',
     needs: FROM_ONE,
     unit: 'MB',
-    make({ degrees = '90' }, { input, output }, write) {
+    async make({ degrees = '90' }, { input, output }, write) {
       const turn = { 90: 'transpose=1', 180: 'transpose=2,transpose=2', 270: 'transpose=2' }[degrees];
       const encoding = encodersFor(output, { audioCodec: 'copy' });
-      return write(['-i', input, ...videoFilter(output, turn), ...encoding]);
+      return write([
+        '-i',
+        input,
+        ...videoFilter(output, turn, ...(await stillColours(input, output))),
+        ...encoding,
+      ]);
     },
     done: (call) => `旋转 ${call.degrees ?? 90}° 完成: ${wayOf(call)}`,
   },
