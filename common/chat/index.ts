@@ -22,3 +22,4 @@ export * from './phaseMilestones';
 export type * from './runQuestions';
 export * from './StreamChunk';
 export type * from './SupervisorStreamEvent';
+export { toolTitle } from './toolTitle';

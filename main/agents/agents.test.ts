@@ -126,6 +126,7 @@ test('tools for one kind of project, and for files, are offered only where they 
   const question = 'confirm_short_drama_adaptation';
   expect(await offered('orchestrator', { projectId: 'film' })).not.toContain(question);
   expect(await offered('orchestrator', { projectId: 'drama' })).toContain(question);
+  expect(await offered('orchestrator', { projectId: 'film' })).not.toContain('patch_canvas_json');
   const article = { projectId: 'film', workflowId: 'article', workflowRunId: 'r', workflowStepId: 'article' };
   const writers = ['workspace_write_file', 'workspace_edit_file', 'commit_plan_artifact'];
   expect(await offered('viral-writer', { projectId: 'film' })).toEqual(expect.arrayContaining(writers));

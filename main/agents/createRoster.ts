@@ -118,7 +118,7 @@ function commonOf(
         ? appendPromptSuffix(withRule, getVoiceCatalogPromptSuffix())
         : withRule;
     },
-    tools: async ({ requestContext }) => selectToolsForKinds(own, await kindsOfRun(requestContext)),
+    tools: async ({ requestContext }) => selectToolsForKinds(id, own, await kindsOfRun(requestContext)),
     ...(!WITHOUT_SERVER_TOOLS.includes(id) && { serverTools: () => openServerTools(id) }),
     async model({ requestContext }) {
       const config = getCurrentLlmConfig();

@@ -23,11 +23,22 @@ const ONLY_FOR: Record<string, RunKind> = {
   // What an agent says in the run of an article is its file already.
   [TOOL_IDS.commitPlanArtifact]: 'plan',
 };
+/** The orchestrator is told to leave them to whoever builds the canvas. */
+const OF_THE_BUILDER: readonly string[] = [
+  TOOL_IDS.patchCanvasJson,
+  TOOL_IDS.repairJsonFile,
+  TOOL_IDS.readJsonErrorContext,
+];
 const WRITERS: readonly string[] = [TOOL_IDS.writeFile, TOOL_IDS.editFile];
 
-export function selectToolsForKinds(tools: ToolMap, kinds: ReadonlySet<RunKind> | undefined): ToolMap {
+export function selectToolsForKinds(
+  agentId: string,
+  tools: ToolMap,
+  kinds: ReadonlySet<RunKind> | undefined,
+): ToolMap {
   if (!kinds) return tools;
   const isWanted = ({ id }: AgentTool) => {
+    if (agentId === 'orchestrator' && OF_THE_BUILDER.includes(id)) return false;
     if (WRITERS.includes(id)) return kinds.has('plan');
     const kind = ONLY_FOR[id];
     return !kind || kinds.has(kind);

@@ -18,7 +18,7 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
   const canvas = {
     nodes: [
       node('b', 'storyboard', { label: 'Storyboard', shots }),
-      node('m', 'aiMusic', { label: 'Tune', status: 'idle' }),
+      node('m', 'aiMusic', { label: 'Tune', caption: 'Slow piano', status: 'idle' }),
       node('i', 'aiImage', {
         label: 'Fog',
         prompt: 'fog',
@@ -32,9 +32,10 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
     edges: [link('b', 'i', 'shot-S01'), link('i', 'v'), link('b', 's', 'shot-S02'), link('b', 'm')],
   };
   const open = readOpenCanvas(JSON.stringify(canvas));
-  expect(outlineCanvas(open, { withPrompts: true })).toContain(
-    '(Fog): done, asset://p/i.png\n    prompt: fog\n  - aiVideo',
-  );
+  const withPrompts = outlineCanvas(open, { withPrompts: true });
+  expect(withPrompts).toContain('(Fog): done, asset://p/i.png\n    prompt: fog\n  - aiVideo');
+  // By the name of the field that holds them.
+  expect(withPrompts).toContain('(Tune): idle\n    caption: Slow piano');
   expect(outlineCanvas(open).split('\n')).toEqual([
     'storyboard b (Storyboard)',
     '- S01, 3s: Fog “Still there.”',

@@ -28,10 +28,11 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
       const node = left.get(id);
       left.delete(id);
       if (!node) return [];
-      const prompt = withPrompts && isAiNodeType(node.type) ? promptOf(node) : undefined;
+      const field = node.type === 'aiMusic' ? 'caption' : 'prompt';
+      const words = withPrompts && isAiNodeType(node.type) ? oneLine(node.data[field]) : undefined;
       // The line of a shot stands there already.
-      const isNew = prompt && !lines.has(prompt);
-      return [`  - ${describeNode(node, stateOf(node))}`, ...(isNew ? [`    prompt: ${prompt}`] : [])];
+      const isNew = words && !lines.has(words);
+      return [`  - ${describeNode(node, stateOf(node))}`, ...(isNew ? [`    ${field}: ${words}`] : [])];
     });
   const stateOf = ({ id, data }: CanvasNode) => {
     if (unused.has(id)) return 'unused';
@@ -56,17 +57,15 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
   return [...shots, ...(others.length > 0 ? ['Of no single shot:', ...others] : [])].join('\n');
 }
 
-function promptOf({ type, data }: CanvasNode): string | undefined {
-  return textOf(type === 'aiMusic' ? data.caption : data.prompt)
-    ?.replace(/\s+/g, ' ')
-    .trim();
+function oneLine(words: unknown): string | undefined {
+  return textOf(words)?.replace(/\s+/g, ' ').trim();
 }
 
 function describeNode(node: CanvasNode, state: string): string {
   const { id, type, data } = node;
   const name = `${type} ${id} (${nodeDisplayLabel(node)})`;
   if (!isAiNodeType(type)) {
-    const notes = textOf(data.content)?.replace(/\s+/g, ' ').slice(0, MOST_NOTES);
+    const notes = oneLine(data.content)?.slice(0, MOST_NOTES);
     return notes ? `${name}: ${notes}` : name;
   }
   const medium = textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);

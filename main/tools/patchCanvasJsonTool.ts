@@ -13,7 +13,7 @@ export function createPatchCanvasJsonTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.patchCanvasJson,
     description:
-      '对已合法的 canvas.json 做结构化增量修改。须先 repair_json_file 使 JSON 可解析。优先 updateNode(nodeId)。分集身份仅来自会话上下文，禁止传 episodeId。',
+      '对已合法的 canvas.json 做结构化增量修改。JSON 无法解析时才先用 repair_json_file。优先 updateNode(nodeId)。分集身份仅来自会话上下文，禁止传 episodeId。',
     inputSchema: z.object({
       operations: z.array(canvasPatchOperationSchema).min(1),
       replaceUserWords: z

@@ -9,7 +9,7 @@ export function createReadVisualSpecTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.readVisualSpec,
     description:
-      '读取项目 visual-spec.json（画风与画幅 SSOT）。storyboard / prompt / canvas 生成前必须先读。',
+      '读取项目 visual-spec.json（画风与画幅 SSOT）。任务里没写它们时，生成 storyboard / prompt / canvas 前先读。',
     inputSchema: z.object({}),
     execute: (_, context) =>
       answerForProject(context, '', async (projectId) => {

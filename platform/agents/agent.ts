@@ -172,21 +172,24 @@ function recall(memory: Memory, { thread, ownHistory }: RunState, options: RunOp
   if (!thread || ownHistory) return [];
   memory.reopen(thread);
   const entries = memory.recall(thread.threadId);
-  const { callsOf, alsoCallsTo } = options.memory ?? {};
+  const { turnsOf, callsOf, alsoCallsTo = [] } = options.memory ?? {};
+  if (turnsOf !== undefined) return withoutOtherTurns(entries, turnsOf);
   return callsOf === undefined ? entries : withoutOtherCalls(entries, callsOf, alsoCallsTo);
 }
 
-function withoutOtherCalls(
-  entries: RunEntry[],
-  callsOf: string,
-  alsoCallsTo: readonly string[] | undefined,
-): RunEntry[] {
+function withoutOtherTurns(entries: RunEntry[], turnsOf: string): RunEntry[] {
+  const isOwn = ({ turnId }: RunEntry) => turnId?.startsWith(turnsOf) ?? false;
+  // Notes may stand for the beginning of a long turn.
+  return entries.some(isOwn) ? entries.filter((entry) => entry.kind === 'observations' || isOwn(entry)) : [];
+}
+
+function withoutOtherCalls(entries: RunEntry[], callsOf: string, alsoCallsTo: readonly string[]): RunEntry[] {
   const isDecision = ({ name, phase }: Call) =>
-    alsoCallsTo?.includes(name) || (phase.at === 'end' && phase.status === 'declined');
+    alsoCallsTo.includes(name) || (phase.at === 'end' && phase.status === 'declined');
   return entries.flatMap((entry, at) => {
     if (!entry.calls || entry.turnId?.startsWith(callsOf)) return entry;
-    if (alsoCallsTo && hasNoLastWord(entries, at)) return entry;
-    const calls = alsoCallsTo ? entry.calls.filter(isDecision) : [];
+    if (hasNoLastWord(entries, at)) return entry;
+    const calls = entry.calls.filter(isDecision);
     if (calls.length > 0) return { ...entry, calls };
     return entry.text ? { ...entry, calls: undefined } : [];
   });

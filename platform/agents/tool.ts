@@ -25,11 +25,13 @@ export function toolInputSchema(tool: Pick<AgentTool, 'inputSchema'>): JsonSchem
   return written;
 }
 
-/** What a schema says that holds without it: each tool goes out with every call. */
+/** What a schema says that no model needs to read: each tool goes out with every call. */
 function withoutIdleWords(schema: JsonSchema): JsonSchema {
   const isIdle = (key: string, value: unknown) =>
     (key === 'additionalProperties' && JSON.stringify(value) === '{}') ||
     (key === 'propertyNames' && JSON.stringify(value) === '{"type":"string"}') ||
+    // Nobody sends an empty text for a field that he has to fill, and one is refused.
+    (key === 'minLength' && value === 1) ||
     (key === 'maximum' && value === Number.MAX_SAFE_INTEGER) ||
     (key === 'minimum' && value === Number.MIN_SAFE_INTEGER);
   return JSON.parse(JSON.stringify(schema), (key, value) => (isIdle(key, value) ? undefined : value));

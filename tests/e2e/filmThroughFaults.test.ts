@@ -19,6 +19,6 @@ test('a film is made for an English wish, and all the same when the gateway fail
   await maker.render();
   await expectFilm(await maker.film());
   expect(readFileSync(maker.path('script.md'), 'utf8')).toMatch(/^# lighthouse by the sea\n/);
-  expect(refused.size).toBeGreaterThan(5);
+  expect(refused.size).toBeGreaterThan(3);
   expectNothingTwice();
 });

@@ -39,12 +39,15 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
     const named = new Set(listOpenNodes(canvas).map(({ id }) => id));
     const isMade = (nodeId: string) => listMade(work.place, start, nodeId).size > 0;
     limitContextOrders(work.requestContext, (nodeId) => named.has(nodeId) && !isMade(nodeId));
+    // A node whose order was refused stays open: the agent may know more of it.
+    const isOrdered = async () =>
+      !listOpenNodes(await readStoredCanvas(work.output)).some(({ id }) => named.has(id));
     if (named.size > 0) {
-      await askAgent(describeOpenNodes(canvas));
+      await askAgent(describeOpenNodes(canvas), isOrdered);
       const made = listMade(work.place, start);
       const open = new Set([...named].filter((id) => !made.has(id)));
       const left = describeLeftNodes(await readStoredCanvas(work.output), open);
-      if (left) await askAgent(left);
+      if (left) await askAgent(left, isOrdered);
     }
     const failedNodes = await finishJobs(work, jobs, canvas);
     await setState({ ...state, failedNodes });

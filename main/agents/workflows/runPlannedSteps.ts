@@ -60,8 +60,11 @@ export interface StepAtWork {
   requestContext: RequestContext;
 }
 
-/** Has the agent do its part, and answers its last word. `more` is added to what the plan tells it. */
-export type AskAgent = (more?: string) => Promise<Answer>;
+/**
+ * Has the agent do its part, and answers its last word. `more` is added to what the plan tells it. Once `isDone` says so
+ * after a step, nobody asks it for a last word, which would cost as much as the work.
+ */
+export type AskAgent = (more?: string, isDone?: () => Promise<boolean>) => Promise<Answer>;
 
 /** In what the workflows differ. */
 export interface PlannedSteps {
@@ -117,8 +120,8 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     const requestContext = new RequestContext(Object.entries(facts).filter(([, value]) => value));
     setContextWorkflowStep(requestContext, ids);
     const work: StepAtWork = { step, ids, place, output, context, requestContext };
-    const callsOf = `${context.runId}/${stepId}/`;
-    const askAgent: AskAgent = async (more) => {
+    const turnsOf = `${context.runId}/${stepId}/`;
+    const askAgent: AskAgent = async (more, isDone) => {
       const { systemMessages, ...options } = await buildStreamOptions(
         agentId,
         kind.maxSteps(step),
@@ -131,16 +134,17 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
       const run = await agent.stream([...systemMessages, { role: 'user', content }], {
         ...options,
         requestContext,
-        // What an earlier run has read is old by now; a resumed one knows what it has done, and is asked anew.
-        memory: { thread, resource: projectId, turn: `${callsOf}${randomUUID()}`, callsOf },
+        // The tasks of earlier runs are old by now; a resumed one knows what it has done, and is asked anew.
+        memory: { thread, resource: projectId, turn: `${turnsOf}${randomUUID()}`, turnsOf },
         questions: kind.questions,
+        onIteration: async () => ((await isDone?.()) ? { continue: false } : undefined),
       });
       if (!run.fullStream) throw new Error(`Agent ${agentId} returned no stream`);
       await writer.pipe(run.fullStream);
       return run.answer();
     };
     try {
-      await kind.execute(work, (more) => withModels(composerModel, () => askAgent(more)));
+      await kind.execute(work, (...wanted) => withModels(composerModel, () => askAgent(...wanted)));
     } catch (error) {
       // One that was interrupted has not failed, and remembers nothing more.
       await setState({ ...state, failure: messageOf(error) }).catch(() => undefined);

@@ -223,7 +223,7 @@ test('a film is made from what could be ordered, and everybody learns what could
   const links = ['face', 'speech'].map((source) => ({ id: source, source, target: 'talk' }));
   await canvasProject('films', [picture('face'), speech, film, lost, talk], links);
   doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'failed', error: 'too dark' }));
-  says('asset-generator', orderDue('films'), { text: 'Ordered.' });
+  says('asset-generator', orderDue('films'));
   says('video-editor', { text: 'Cut.' });
 
   const [first, second] = await Promise.all([generate('films'), generate('films')]);
@@ -242,7 +242,7 @@ test('a film is made from what could be ordered, and everybody learns what could
   const [editor] = doubles.gateway.seen({ body: { model: 'video-editor' } });
   expect(JSON.stringify(editor!.json)).toContain('- film: too dark');
   const messages = await chat.sessions.getHistory('films', 'assets');
-  expect(messages[0]?.content).toMatch(/^Ordered\.\s+.+\s+- film: too dark$/);
+  expect(messages[0]?.content).toMatch(/\S+\s+- film: too dark$/);
   expect(readText('films', 'zeravuraru-edit.md')).toBe('Cut.');
 });
 
@@ -286,7 +286,8 @@ test('a presenter whose voice is to be made again waits for it, and is paid for 
 });
 
 test('a run makes what was open at its start, each node once, whatever its agent orders', async () => {
-  await canvasProject('more', [picture('one'), picture('made', { status: 'done', resultImageUrl: 'a.png' })]);
+  const made = picture('made', { status: 'done', resultImageUrl: 'a.png' });
+  await canvasProject('more', [picture('one'), picture('two'), made]);
   const paints = () => doubles.gateway.seen({ path: '/v1/images/generations' }).length;
   const before = paints();
   const order = (args: object) => ({ name: 'generate_image', arguments: args });
@@ -302,13 +303,18 @@ test('a run makes what was open at its start, each node once, whatever its agent
     // Whoever reads a canvas with a new picture may want it once more.
     return { toolCalls: [order({ nodeId: 'one' })] };
   });
-  says('asset-generator', { text: 'Ordered.' });
+  says('asset-generator', { text: 'Ordered.' }, { toolCalls: [order({ nodeId: 'two' })] });
   says('video-editor', { text: 'Cut.' });
   await generate('more');
   await status('more', 'completed');
-  expect(paints() - before).toBe(1);
+  expect(paints() - before).toBe(2);
   expect(nodesOf('more')).toMatchObject({ added: { status: 'idle' }, song: { status: 'idle' } });
-  const [last] = doubles.gateway.seen({ body: { model: 'asset-generator' } }).slice(-1);
+  const asked = doubles.gateway
+    .seen({ body: 'projectId: more' })
+    .filter(({ body }) => body.includes('"model":"asset-generator"'));
+  // Once all is ordered, nobody pays for a last word.
+  expect(asked).toHaveLength(4);
+  const last = asked.at(-1);
   expect(last!.body.toString().match(/Not ordered: /g)).toHaveLength(4);
 });
 
@@ -329,7 +335,7 @@ test('somebody who would speak old words is not made, and the user learns what n
 });
 
 test('the agents of a run have the tools that a server announces meanwhile', async () => {
-  await canvasProject('announced', [picture('one')]);
+  await canvasProject('announced', [picture('one'), picture('two')]);
   const tools: McpAvailableTool[] = [];
   const spies = [
     vi.spyOn(mcpServerManager, 'getKnownTools').mockImplementation(() => [...tools]),
@@ -337,9 +343,9 @@ test('the agents of a run have the tools that a server announces meanwhile', asy
   ];
   says('asset-generator', () => {
     tools.push({ serverName: 'notes', name: 'look', description: '', inputSchema: { type: 'object' } });
-    return orderDue('announced')();
+    return { toolCalls: [{ name: 'generate_image', arguments: { nodeId: 'one' } }] };
   });
-  says('asset-generator', { text: 'Ordered.' });
+  says('asset-generator', orderDue('announced'));
   says('video-editor', { text: 'Cut.' });
   await generate('announced');
   await status('announced', 'completed');
@@ -400,7 +406,7 @@ test('when every job failed the run fails, and a resumed one orders only what is
   const refusal = { status: 402, json: { error: { message: 'no credit' } } };
   doubles.gateway.fail({ body: { prompt: 'red' } }, refusal);
   doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
-  says('asset-generator', orderDue('again', canvas), { text: 'Ordered.' });
+  says('asset-generator', orderDue('again', canvas));
   const started = await generate('again');
   await status('again', 'failed');
   const messages = await chat.sessions.getHistory('again', 'assets');
@@ -412,7 +418,7 @@ test('when every job failed the run fails, and a resumed one orders only what is
   // The run stays with its episode, whichever the user looks at.
   await makeProject({ ...series, activeEpisodeId: 'ep-001' });
   doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
-  says('asset-generator', orderDue('again', canvas), { text: 'Ordered again.' });
+  says('asset-generator', orderDue('again', canvas));
   says('video-editor', { text: 'Cut.' });
   expect(await ask('workflow:resume', started.success ? started.runId : '')).toEqual({ success: true });
   await status('again', 'completed');
@@ -451,7 +457,6 @@ test('a run works on the episode it was started for, whatever is open, and anoth
   await expect.poll(() => runOf('ep-002')).toBe('completed');
   expect(nodesOf('pair', canvasOf('ep-002')).face).toMatchObject({ status: 'idle' });
 
-  says('asset-generator', { text: 'Ordered.' });
   says('video-editor', { text: 'Cut one.' });
   letGo();
   await expect.poll(() => runOf('ep-001')).toBe('completed');
@@ -466,14 +471,14 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   await canvasProject('long', [node('film', 'aiVideo', film)]);
   doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'running' }));
   const before = doubles.gateway.tasks.jobs.length;
-  const isUnderWay = (messages: object = {}) =>
+  const isUnderWay = () =>
     expect
       .poll(() => askTwo('chat:resumeWorkflowStreams', 'long', 'topic'))
-      .toMatchObject({ runs: [{ activeStepId: 'generate-assets', ...messages }] });
-  says('asset-generator', orderDue('long'), { text: 'Ordered.' });
+      .toMatchObject({ runs: [{ activeStepId: 'generate-assets' }] });
+  says('asset-generator', orderDue('long'));
   const started = await generate('long');
   const runId = started.success ? started.runId : '';
-  await isUnderWay({ messages: [{ content: 'Ordered.' }] });
+  await isUnderWay();
   await expect.poll(() => doubles.gateway.tasks.jobs.length).toBe(before + 1);
   expect(await ask('workflow:suspend', runId)).toEqual({ success: true });
   await status('long', 'suspended');
@@ -516,12 +521,12 @@ test('what still waits when a run is stopped is not made, and is ordered again w
   const orderAll = {
     toolCalls: films.map(({ id }) => ({ name: 'generate_video', arguments: { nodeId: id } })),
   };
-  says('asset-generator', orderAll, { text: 'Ordered.' });
+  says('asset-generator', orderAll);
   const started = await generate('stopped');
   const runId = started.success ? started.runId : '';
   await expect.poll(() => taskQueueService.getQueue({ runId })).toHaveLength(6);
   await expect.poll(() => jobs.length - before).toBe(3);
-  says('asset-generator', orderAll, { text: 'Ordered again.' });
+  says('asset-generator', orderAll);
   // Whoever goes on at once gets all the same.
   await Promise.all([ask('workflow:suspend', runId), ask('workflow:resume', runId)]);
   await expect.poll(() => taskQueueService.getQueue({ runId, status: 'queued' })).toHaveLength(3);
@@ -543,14 +548,14 @@ test('a film whose order had no answer is named by each run, until the user orde
   const order = { path: '/v1/video/generations', body: 'A storm' };
   doubles.gateway.answer(order, { reset: true });
   for (const count of [1, 2]) {
-    says('asset-generator', orderDue('cut'), { text: 'Ordered.' });
+    says('asset-generator', orderDue('cut'));
     says('video-editor', { text: 'Cut.' });
     await generate('cut');
     await expect
       .poll(async () => (await runsOf('cut')).map((run) => run.status))
       .toEqual(Array(count).fill('completed'));
     const messages = await chat.sessions.getHistory('cut', 'assets');
-    expect(messages[count - 1]?.content).toMatch(/^Ordered\.\s+.+画布.+\s+- film: .+计费/);
+    expect(messages[count - 1]?.content).toMatch(/画布.+\s+- film: .+计费/);
   }
   expect(doubles.gateway.seen(order)).toHaveLength(1);
 });
@@ -559,7 +564,7 @@ test('nothing is made any more, or paid, for a project that goes away', async ()
   const film = { prompt: 'A walk', model: 'film-1', width: 1280, height: 720 };
   await canvasProject('gone', [node('film', 'aiVideo', film)]);
   doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'running' }));
-  says('asset-generator', orderDue('gone'), { text: 'Ordered.' });
+  says('asset-generator', orderDue('gone'));
   const started = await generate('gone');
   const runId = started.success ? started.runId : '';
   await expect.poll(() => taskQueueService.getQueue({ runId })).toHaveLength(1);

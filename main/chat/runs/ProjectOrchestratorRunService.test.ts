@@ -158,7 +158,7 @@ const question: Omit<SupervisorSuspendRequest, 'streamId'> = {
   toolName: 'confirm_creative_choices',
   suspendPayload: { message: 'which?' },
 };
-const approval = { ...question, toolName: 'write_it', args: '{}' };
+const approval = { ...question, toolName: 'workspace_edit_file', args: '{}' };
 const suspended: SuspendedRun = {
   runId: 'old',
   projectId: 'a',
@@ -258,7 +258,7 @@ test('an answer counts once, and only for its own question', async () => {
   const both = await Promise.all([answer('call', false), answer('call', true)]);
   expect(both).toEqual([{ success: true }, refused]);
   expect(await answered).toBe(false);
-  expect(decisions).toEqual([expect.stringContaining('write it')]);
+  expect(decisions).toEqual([expect.stringContaining('修改文件')]);
   expect(services.runs.getState('a')).toMatchObject({ phase: 'running', queueLength: 1 });
 });
 

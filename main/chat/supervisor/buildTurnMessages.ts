@@ -8,6 +8,7 @@ import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { describeFilm } from './describeFilm';
 import { describeFinished } from './describeFinished';
+import { describePictures } from './describePictures';
 import { describePlanChanges } from './planOrigins';
 import { buildMentionedAgentsHint, SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT } from './promptSections';
 import type { SupervisorServices, SupervisorTurn } from './types';
@@ -51,6 +52,7 @@ export async function buildTurnMessages(
   const state = [
     run.episodeId && describeEpisode(run.episodeId),
     await describeCast(projectId, { isBrief: true }).catch(() => undefined),
+    await describePictures(projectId),
     await describeFinished(projectId, run.episodeId),
     !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,

@@ -61,7 +61,7 @@ export async function describeNextPress(projectId: string, episodeId?: string): 
     case 'behind':
       return '没有素材要生成，但画布的改动还没有剪进影片：接着委派 videoEditor 剪进去。';
     case 'cut':
-      return `影片已剪好，成片还是旧的：用户点击“${translateMain('pipeline.renderFilm')}”就会更新。`;
+      return `影片已剪好，最新的成片还没有渲染：用户点击“${translateMain('pipeline.renderFilm')}”就会做好。`;
     case 'film':
       return '成片已是最新。';
     case 'none':

@@ -139,7 +139,8 @@ async function answerQuestion(run: RunAtWork, { type, payload }: Question): Prom
   }
   const args = toArgumentText(payload.args);
   const content = formatToolArgsPreview(toolName, args);
-  run.reply.add({ type: 'tool-call', toolName, toolCallId, content });
+  // That of a sub-agent stands in its own talk.
+  if (!payload.askedBy) run.reply.add({ type: 'tool-call', toolName, toolCallId, content });
   const suspension = { toolCallId, toolName, suspendPayload: {} };
   const answer = await waitForUser(run, suspension, () => askToApprove(run, payload, args));
   if ('status' in answer) return answer;

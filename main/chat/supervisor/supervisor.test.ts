@@ -424,6 +424,35 @@ test('an edit that the page shows is one, whatever tool made it', async () => {
   expect(toldBack()).toEqual(['现在是 8 秒。']);
 });
 
+test('who writes a step has the document before it at hand', async () => {
+  const projectId = await studio.project();
+  putFile(projectId, 'research.md', PLAN_TEXTS.researcher);
+  studio.script({ toolCalls: [delegate('viralWriter')] }, { text: '写好了。' });
+  studio.writes('viralWriter');
+  studio.say(projectId, '写脚本');
+  await studio.finish(projectId, () => ({ action: 'approve' }));
+  expect(studio.told('viralWriter')[0]).toContain('===== research.md =====\\n# 调研');
+});
+
+test('a cut that the user has declined is not ordered again', async () => {
+  const projectId = await studio.project();
+  putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="12"></div>');
+  const patches = [{ target: 'root', dataDuration: 8 }];
+  studio.script({ toolCalls: [delegate('videoEditor', '缩短到 8 秒')] }, { text: '好的，不改。' });
+  studio.says(
+    'videoEditor',
+    { toolCalls: [{ name: TOOL_IDS.patchZeravuraruTimeline, arguments: { projectId, patches } }] },
+    { text: '没有改。' },
+  );
+  const request = studio.say(projectId, '缩短到 8 秒');
+  await studio.answer(projectId, false);
+  await studio.finish(projectId);
+  expect(toldBack()).toEqual([expect.stringContaining('不要再委派同样的改动')]);
+  // The call stands in the editor's own talk.
+  const calls = (await studio.reply(request)).parts?.filter(({ type }) => type === 'tool-call');
+  expect(calls?.map(({ toolName }) => toolName)).toEqual(['agent-videoEditor']);
+});
+
 test('an edit has the steps of a whole piece of work', async () => {
   const projectId = await studio.project();
   studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '剪好了。' });

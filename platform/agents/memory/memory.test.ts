@@ -372,20 +372,19 @@ test('what the observer says about deleted messages is dropped', async () => {
   expect(studio.rows(`SELECT * FROM ${AGENT_TABLES.observations}`)).toEqual([]);
 });
 
-test('a run may recall only words of others, and the calls of its own earlier attempts', async () => {
+test('a run may recall its own earlier attempts alone', async () => {
   const place = newPlace();
   const studio = open();
   const reader = studio.agent({ id: 'again', tools: { page } });
-  const run = async (callsOf: string, ...replies: object[]) => {
+  const run = async (turnsOf: string, ...replies: object[]) => {
     gateway.chat.reply({ model: 'again' }, ...replies);
-    const memory = { ...place, turn: callsOf + randomUUID(), callsOf };
-    await read(await reader.stream(user(`Read for ${callsOf}`), { memory }));
+    const memory = { ...place, turn: turnsOf + randomUUID(), turnsOf };
+    await read(await reader.stream(user(`Read for ${turnsOf}`), { memory }));
     return texts(gateway.asked('again').at(-1))!.join('\n');
   };
   await run('one/', turnTo(1), { text: 'Read page one.' });
   const second = await run('two/', turnTo(2), { text: 'Read page two.' });
-  expect(second).toContain('assistant: Read page one.');
-  expect(second).not.toContain('Page 1');
+  expect(second).not.toMatch(/page one|Page 1|one\//);
   const third = await run('two/', { text: 'Nothing more.' });
   expect(third).toContain('Page 2');
   expect(third).toMatch(/user: Read for two\/$/);

@@ -56,15 +56,14 @@ export interface RunOptions {
     thread: string;
     resource: string;
     turn?: string;
+    /** Nothing is recalled but turns whose ids begin like this: the messages tell all that the others have come to. */
+    turnsOf?: string;
     /**
      * Of turns whose ids do not begin like this only what was said is recalled, and no calls: what they have read may long
-     * be different.
+     * be different. What nothing else tells of stays: the calls of the tools in `alsoCallsTo`, what the user has declined,
+     * and all calls of a turn that was broken off.
      */
     callsOf?: string;
-    /**
-     * With these tools more is recalled of other turns, because nothing else tells of it: the calls of the tools, what the
-     * user has declined, and all calls of a turn that was broken off.
-     */
     alsoCallsTo?: readonly string[];
   };
   /**

@@ -1,11 +1,12 @@
 import { describeProject, getProjectContextFields } from '../../../instructions';
-import { listUploadedPictures, readProjectById, readVisualSpec } from '../../../projects';
+import { readProjectById, readVisualSpec } from '../../../projects';
 import { describeCast } from '../../../series';
+import { describePictures } from '../describePictures';
 import type { DelegationRun } from './DelegationRun';
 
 const MOST_WORDS = 2000;
-/** No agent sees a picture, and one that guesses asks for another product beside the uploaded one. */
-const UNSEEN = '你看不到，外观写“与参考图完全一致”，不要另画';
+/** Agents' instructions hold numbers for films of which nobody has said anything. */
+const WISH_WINS = '用户点名的镜头数、段数和时长，优先于你说明里的默认值。';
 
 /**
  * What every agent is told of the project and of the user's wish, whatever the orchestrator thinks to repeat. The rules of
@@ -19,14 +20,14 @@ export async function buildProjectFacts({
   if (!project) return '';
   const fields = getProjectContextFields(project);
   const visualSpec = await readVisualSpec(projectId).catch(() => undefined);
-  const pictures = await listUploadedPictures(projectId).catch(() => []);
+  const pictures = await describePictures(projectId);
   const cast = await describeCast(projectId).catch(() => undefined);
   return [
     '[项目事实]',
     ...(fields.projectTopic ? [`项目主题：${fields.projectTopic}`] : []),
     ...describeProject({ ...fields, visualSpec }),
     ...(cast ? [cast] : []),
-    ...(pictures.length > 0 ? [`用户上传的图片（${UNSEEN}）：${pictures.join(' ')}`] : []),
-    ...(userMessage ? [`用户的原话：${userMessage.slice(0, MOST_WORDS)}`] : []),
+    ...(pictures ? [pictures] : []),
+    ...(userMessage ? [WISH_WINS, `用户的原话：${userMessage.slice(0, MOST_WORDS)}`] : []),
   ].join('\n');
 }

@@ -1,6 +1,7 @@
 import { buildCompleteMilestone, buildErrorMilestone } from '../../../../common/chat';
 import { isUntouchedComposition } from '../../../../common/compositions';
 import { messageOf } from '../../../../common/errors';
+import { isPlainObject } from '../../../../common/json';
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
@@ -15,7 +16,7 @@ import { explainCutText } from '../../explainCut';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
 import { readFilmPage } from './readFilmPage';
-import { FILM_UNCHANGED, RUN_STOPPED } from './texts';
+import { CHANGE_DECLINED, FILM_UNCHANGED, RUN_STOPPED } from './texts';
 
 const TRANSIENT = /ECONNREFUSED|ENOTFOUND|timeout|rate.?limit|429|503|temporary|network/i;
 const SHOWN_RESULT = 200;
@@ -68,6 +69,10 @@ async function judge(
     // Some tools change the page without a proof, and the page itself is the best one.
     const isEdited = check.ok || (begun.page !== undefined && page !== undefined && page !== begun.page);
     if (!isEdited) {
+      if (toolResults.some(({ result }) => isPlainObject(result) && result.declined === true)) {
+        run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
+        return { outcome: 'success', text, feedback: CHANGE_DECLINED };
+      }
       if (!proof && report.end === 'whole' && page !== undefined && !isUntouchedComposition(page)) {
         const left = (await begun.keepCut?.()) ?? [];
         if (left.length > 0) {

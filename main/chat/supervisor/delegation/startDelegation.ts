@@ -25,6 +25,7 @@ import { hasAdaptationReceipt } from '../runContext';
 import { buildProjectFacts } from './buildProjectFacts';
 import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import { describeSources } from './describeSources';
 import { readFilmPage } from './readFilmPage';
 import {
   ADAPTATION_GATE,
@@ -89,6 +90,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
       run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
+      !isChanged && step && isBound(run, step) && (await describeSources(run, step)),
       film && (await describeMedia(run)),
       film && (await describePage(run, request.runId, film.page)),
     ]

@@ -98,10 +98,13 @@ export function buildIncrementalBlock(fileName: string, content: string): string
     ...rules,
     `- 它的全文在下面，不必再读；提交时 expectedSha256 写 "${sha256Of(content)}"。`,
     '',
-    `===== ${fileName} =====`,
-    content.trimEnd(),
-    `===== ${fileName} 完 =====`,
+    encloseFile(fileName, content),
   ].join('\n');
+}
+
+/** So that nobody takes what stands in a file for a part of his task. */
+export function encloseFile(fileName: string, content: string): string {
+  return [`===== ${fileName} =====`, content.trimEnd(), `===== ${fileName} 完 =====`].join('\n');
 }
 
 export const KEEP_USER_WORDS =
@@ -230,6 +233,10 @@ export function buildStaleFilesNotice(
 export function buildUnchangedFeedback(fileName: string): string {
   return `${fileName} 已存在且有效，本次委派没有修改它。该环节视为已完成；请如实告知用户文件没有变化，不要宣称已更新。`;
 }
+
+/** Else the orchestrator would have the same change made again. */
+export const CHANGE_DECLINED =
+  '用户没有批准这次改动，影片和原来一样。不要再委派同样的改动：请他说说想怎样改。';
 
 export const FILM_UNCHANGED =
   'videoEditor 没有改动影片，index.html 和原来一样。请如实告诉用户影片没有变化，不要说已经剪好；如果用户要求了具体改动，请再次委派 videoEditor 并逐条写明要改什么。';

@@ -74,7 +74,7 @@ export function readFileRow(part: MessagePart, call?: MessagePart): FileRow | un
     (call && pathNamedIn(recordOf(call))) ??
     /^[^{[]*\b(?:to|from|in)\s+(\/\S+)/.exec(unwrapText(part.content))?.[1];
   const kind = fileKindOf(part.toolName);
-  const isRefused = (kind === 'write' || kind === 'edit') && hasFailed(part);
+  const isRefused = (kind === 'write' || kind === 'edit') && (hasFailed(part) || part.end === 'declined');
   if (!path || isRefused) return undefined;
   const size = [record.size, record.bytes, record.bytesWritten].find((count) => typeof count === 'number');
   return { kind, path, size: size as number | undefined };

@@ -136,6 +136,9 @@ test('a file that a tool server has written has the name that it was asked for',
     text('好。'),
   ];
   expect(readMessage(parts).files).toEqual([{ kind: 'write', path: '/p/new.md' }]);
+  // Nothing was written when the user did not allow it.
+  const declined = { ...result('mcp_fs_write_file', { declined: true }), end: 'declined' as const };
+  expect(readMessage([parts[0]!, declined, text('好。')]).files).toEqual([]);
 });
 
 test('what an agent looks at one after the other stands side by side, each picture once', () => {
@@ -258,5 +261,5 @@ test('of a list that was cut for the transcript the first items are read', () =>
 test('the tool at work is one, not the agent beside it', () => {
   expect(
     toolAtWork([call('agent-researcher', {}, 'running'), call('workspace_read_file', {}, 'running')]),
-  ).toBe('read_file');
+  ).toBe('Read file');
 });

@@ -11,7 +11,6 @@ import {
   type ZeravuraruRenderReady,
 } from '../../../../common/chat';
 import { isPlainObject, textOf, tryParseJson } from '../../../../common/json';
-import { WORKSPACE_TOOL_PREFIX } from '../../../../platform/agents/names';
 import { analyzeToolCallInterruption, isWorkflowSubAgentId } from '../../../stores';
 import type { MessagePartsProps } from '../types';
 import { type Answer, type FileRow, readFileRow } from './activity';
@@ -19,7 +18,7 @@ import { splitCreativeChoices } from './canvasChoices';
 import { delegatedAgentId } from './delegations';
 import { writtenFileOf } from './resultKinds';
 import { findStructuredData, type StructuredData } from './structuredData';
-import { isDelegation, isShownTool, isSkillTool, isWorkspaceTool } from './toolKinds';
+import { isDelegation, isShownTool, isSkillTool, isWorkspaceTool, toolTitle } from './toolKinds';
 import { failureText, hasFailed, recordOf } from './toolRecords';
 
 export type CallState = 'running' | 'complete' | 'error' | 'stopped';
@@ -408,5 +407,5 @@ export function toolAtWork(parts: readonly MessagePart[]): string | undefined {
   const call = parts.find(
     ({ type, status, toolName }) => type === 'tool-call' && status === 'running' && !isDelegation(toolName),
   );
-  return call && (call.toolName?.replace(WORKSPACE_TOOL_PREFIX, '') || 'running');
+  return call && toolTitle(call.toolName || 'running');
 }

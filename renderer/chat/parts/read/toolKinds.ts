@@ -1,4 +1,4 @@
-import { isDelegationToolName } from '../../../../common/chat';
+import { isDelegationToolName, toolTitle as titleOf } from '../../../../common/chat';
 import { isSubAgentToolName } from '../../../../common/pipeline';
 import { WORKSPACE_TOOL_PREFIX } from '../../../../platform/agents/names';
 import { t } from '../../../language';
@@ -34,8 +34,5 @@ export function isReadOrWriteTool(name = ''): boolean {
   return /read_?file|list_files|list_?dir|write_file|edit_file/i.test(name);
 }
 
-/** What the user knows a tool by. One of an outside server goes by its id: "open_page" reads "Open Page". */
-export function toolTitle(name: string): string {
-  const spelled = name.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
-  return t(`chat.toolNames.${name}`, spelled);
-}
+/** In the language of the window. */
+export const toolTitle = (name: string) => titleOf(name, t);
