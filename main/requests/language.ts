@@ -1,7 +1,8 @@
 import { createTranslator } from '../../common/text';
 import { hasHostedService } from '../remote';
 
-const translator = createTranslator(undefined, hasHostedService);
+// Asked later: who loads that one first comes by here before it is ready.
+const translator = createTranslator(undefined, () => hasHostedService());
 
 /** The text of a key in the main process's language. */
 export const translateMain = translator.translate;

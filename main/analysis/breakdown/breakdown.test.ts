@@ -218,9 +218,7 @@ test('a run whose window was closed is followed by the next one that asks for th
   ];
   expect(second).toEqual(first);
   seen.open();
-  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }), {
-    timeout: 30_000,
-  });
+  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }));
   expect(asked.filter(isReport)).toHaveLength(1);
 });
 
