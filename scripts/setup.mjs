@@ -3,6 +3,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, lstatSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { basename, delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -88,6 +89,7 @@ export function setUp({ everything = false } = {}) {
     fail(`Tessaloom needs Node.js 20.19 or later; this is ${process.version}.`);
   }
   installPackages();
+  buildDriver();
   installPrograms((need) => everything || need.required);
 }
 
@@ -101,12 +103,28 @@ function installPackages() {
     return;
   }
   console.log('Installing packages ...');
+  // `ci` begins by deleting every package, which is more than a changed lock file asks for.
+  runNpm(...(existsSync(stamp) ? ['install', '--no-save'] : ['ci']), '--no-audit', '--no-fund');
+  keep(stamp, lock);
+}
+
+/** The one package that is built for a single version of Node.js. `npm ci --ignore-scripts` leaves it out. */
+function buildDriver() {
+  if (!existsSync(join(root, 'node_modules/better-sqlite3'))) return;
+  try {
+    const Database = createRequire(join(root, 'package.json'))('better-sqlite3');
+    new Database(':memory:').close();
+  } catch {
+    console.log(`Installing the database driver for Node.js ${process.version} ...`);
+    runNpm('rebuild', 'better-sqlite3');
+  }
+}
+
+function runNpm(...command) {
   const npm = process.env.npm_execpath
     ? [process.execPath, [process.env.npm_execpath]]
     : [process.platform === 'win32' ? 'npm.cmd' : 'npm', []];
-  // `ci` begins by deleting every package, which is more than a changed lock file asks for.
-  const command = existsSync(stamp) ? ['install', '--no-save'] : ['ci'];
-  const result = run(npm[0], [...npm[1], ...command, '--no-audit', '--no-fund', '--loglevel=error'], {
+  const result = run(npm[0], [...npm[1], ...command, '--loglevel=error'], {
     cwd: root,
     stdio: ['inherit', 'inherit', 'pipe'],
     maxBuffer: 100 * 1024 * 1024,
@@ -115,22 +133,28 @@ function installPackages() {
     env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
   });
   if (result.status !== 0) fail(explainInstallation(result.stderr ?? String(result.error)));
-  keep(stamp, lock);
 }
 
 /** Whether somebody has typed `npm ci`: npm notes what it has installed, in the words of the lock file. */
 function hasInstalledByHand() {
-  const note = join(root, 'node_modules', '.package-lock.json');
-  if (!existsSync(note)) return false;
-  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
-  const installed = JSON.parse(readFileSync(note, 'utf8')).packages;
+  const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
+  let installed;
+  try {
+    installed = read('node_modules/.package-lock.json');
+  } catch {
+    // Not there, or cut short.
+    return false;
+  }
   const isThere = ([path, { version, integrity, optional }]) =>
     path === '' ||
     (installed[path]
       ? installed[path].version === version && installed[path].integrity === integrity
       : optional);
   // Those for other systems are missing everywhere; whoever leaves out all optional ones lacks those for this one, too.
-  return wanted.every(isThere) && Object.values(installed).some((entry) => entry.os);
+  return (
+    Object.entries(read('package-lock.json')).every(isThere) &&
+    Object.values(installed).some((entry) => entry.os)
+  );
 }
 
 function keep(file, text) {

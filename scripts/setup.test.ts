@@ -89,6 +89,19 @@ test.runIf(process.platform === 'linux').each([
   expect(start().stdout).toBe('');
 });
 
+test.runIf(process.platform === 'linux')(
+  'after a change of Node.js the database driver is built anew',
+  () => {
+    const npm = `const { mkdirSync, writeFileSync } = require('node:fs');
+const driver = process.argv.includes('rebuild') ? 'module.exports = class { close() {} };' : 'throw new Error();';
+mkdirSync('node_modules/better-sqlite3', { recursive: true });
+writeFileSync('node_modules/better-sqlite3/index.js', driver);`;
+    const start = newMachine(npm, { ffmpeg: '', ffprobe: '', 'fc-list': 'echo font' });
+    expect(start().stdout).toContain('Installing the database driver');
+    expect(start().stdout).toBe('');
+  },
+);
+
 type Packages = Record<string, { version: string; dev?: true; optional?: true }>;
 
 function omit(packages: Packages, kind: 'dev' | 'optional'): Packages {

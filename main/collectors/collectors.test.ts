@@ -290,7 +290,7 @@ test('a live room is recorded to its end, from the hosts of the platform alone',
   const recording = runSocialDownload({ ...wish, projectId: 'p1', limit: 1 }, { abortSignal: stop.signal });
   const file = join(getProjectDir('p1'), third);
   const length = () => new FfmpegService().getDuration(file).catch(() => 0);
-  await expect.poll(length, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(length).toBeGreaterThan(0);
   stop.abort();
   expect(await recording).toMatchObject({ success: true, downloaded: [{ id: '42', paths: [third] }] });
   room.close();

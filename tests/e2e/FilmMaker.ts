@@ -94,10 +94,19 @@ export class FilmMaker {
     await this.window.page.waitForSelector('[role="dialog"]', { hidden: true });
   }
 
-  /** By the press that the bar offers next, until the film shows the cut. */
-  async renderNext(): Promise<void> {
-    await this.window.click(`${BAR} button ::-p-text(合成视频)`);
-    await this.window.click('[role="dialog"] button:enabled ::-p-text(开始合成)');
+  /**
+   * By the press that the bar offers next, until the film shows the cut. With `fps`, as fast as it can be drawn for a test that
+   * looks at few of its frames.
+   */
+  async renderNext(fps?: number): Promise<void> {
+    const { window, projectId } = this;
+    await window.click(`${BAR} button ::-p-text(合成视频)`);
+    const start = '[role="dialog"] button:enabled ::-p-text(开始合成)';
+    if (fps) {
+      await window.waitFor(start);
+      await window.page.keyboard.press('Escape');
+      await window.evaluate((order) => appBridge.zeravuraru.enqueueRender(order), { projectId, fps });
+    } else await window.click(start);
     await this.window.waitFor(`${BAR} ::-p-text(成片已完成)`);
   }
 

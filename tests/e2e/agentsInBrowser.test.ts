@@ -65,14 +65,12 @@ beforeAll(async () => {
     };
     expect(data.token).not.toBe('');
     return data.token;
-  }, 20_000);
-  await vi.waitFor(async () => expect(await browser.connect(token)).toContain('Connected'), 20_000);
-  await vi.waitFor(
-    async () =>
-      expect(await main.evaluate(() => appBridge.mcp.getStatus({ name: 'browser-control' }))).toMatchObject({
-        data: { status: 'connected' },
-      }),
-    20_000,
+  });
+  await vi.waitFor(async () => expect(await browser.connect(token)).toContain('Connected'));
+  await vi.waitFor(async () =>
+    expect(await main.evaluate(() => appBridge.mcp.getStatus({ name: 'browser-control' }))).toMatchObject({
+      data: { status: 'connected' },
+    }),
   );
   await browser.newTab(`http://${hostOf(mail)}/own?key=${SECRET}`);
 });
@@ -103,7 +101,7 @@ const answer = async (site: string, button: string) => {
   await main.waitFor(`.tool-request ::-p-text(打开 ${site}，并以你的身份)`);
   const before = heard.length;
   await main.click(`.interaction-bar button ::-p-text(${button})`);
-  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(before), 30_000);
+  await vi.waitFor(() => expect(heard.length).toBeGreaterThan(before));
 };
 
 test('agents read and touch a site once the user has allowed it, and no other meanwhile', async () => {
@@ -183,7 +181,7 @@ test('those who work for the orchestrator ask through the talk; in the steps of 
   );
   await send('看看商店，再写一篇文章');
   await answer(shop, '确认');
-  await vi.waitFor(() => expect(heard).toHaveLength(4), 30_000);
+  await vi.waitFor(() => expect(heard).toHaveLength(4));
   expect(heard[3]).toContain('Blog');
   expect(heard[3]).toContain('cannot be asked');
 });

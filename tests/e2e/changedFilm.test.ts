@@ -4,6 +4,9 @@ import { doubles, maker, openForEachFilm, WISH } from './wholeFilm';
 
 openForEachFilm();
 
+/** Of the renderings between the first and the last one, a picture of each second is looked at. */
+const SEEN_FPS = 10;
+
 const decode = async (film: string, ...args: string[]) =>
   (await runFfmpeg(['-v', 'error', '-i', film, ...args, 'pipe:1'])).stdout;
 
@@ -87,7 +90,7 @@ test('a film is changed six times, and each rendering has the change', async () 
   await maker.approve(...PLAN.slice(1));
   await maker.answer('还是这样');
   await maker.updateNext();
-  await maker.renderNext();
+  await maker.renderNext(SEEN_FPS);
   const longer = await watch();
   expect([first.seconds, longer.seconds]).toEqual([6.5, 11.5]);
 
@@ -97,7 +100,7 @@ test('a film is changed six times, and each rendering has the change', async () 
   await window.click('.node-panel__foot button:enabled');
   await window.waitFor('.react-flow__node[data-id$="S01-video"] ::-p-text(内容已改)');
   await maker.updateNext();
-  await maker.renderNext();
+  await maker.renderNext(SEEN_FPS);
   const snowy = await watch();
   expect(differences(longer.pictures, snowy.pictures)).toEqual([0, 1]);
 
@@ -106,7 +109,7 @@ test('a film is changed six times, and each rendering has the change', async () 
   await window.click('.shots-panel__row button');
   await replaceText('textarea[placeholder*="台词"]', '雪落在海上。');
   await maker.updateNext();
-  await maker.renderNext();
+  await maker.renderNext(SEEN_FPS);
   const spoken = await watch();
   expect(differences(snowy.captions, spoken.captions, 0)).toEqual([0, 1]);
   expect(Math.abs(snowy.loudness[0]! - spoken.loudness[0]!)).toBeGreaterThan(0.002);
@@ -117,7 +120,7 @@ test('a film is changed six times, and each rendering has the change', async () 
   await window.click('.right-panel [aria-label="返回"]');
   await window.click('.shots-panel__row [aria-label^="删除"]');
   await maker.cutNext();
-  await maker.renderNext();
+  await maker.renderNext(SEEN_FPS);
   const shorter = await watch();
   expect(shorter.seconds).toBe(9.5);
   expect(differences(spoken.pictures.slice(2), shorter.pictures)).toEqual([]);

@@ -123,7 +123,7 @@ test('speech that was made while its window was closed is there when it is asked
       const queue = await appBridge.audio.getQueue();
       return queue.success && queue.tasks.map(({ status }) => status);
     });
-  await expect.poll(isMade, { timeout: 20_000 }).toEqual(['completed']);
+  await expect.poll(isMade).toEqual(['completed']);
 
   window = await openTool('口播视频生成', '/lip-sync-video');
   await speak();

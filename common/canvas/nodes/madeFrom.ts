@@ -231,7 +231,7 @@ export function sourcesIn(
       const { files, ...plan } = readPlan(type, data);
       return { from: { ...plan, pictures: describe(files) }, makers: madeOf(files) };
     }
-    default:
+    case 'imageReversePrompt':
       return { makers: [] };
   }
 }

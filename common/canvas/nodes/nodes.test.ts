@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { generationKindOf, MEDIA_TASK_TYPES } from '../../generation';
 import type { Cast } from '../../series';
 import {
+  AI_NODE_TYPES,
   addAssetNodes,
   addCanvasNode,
   CANVAS_NODE_TYPES,
@@ -56,6 +58,11 @@ const helpers: OrderHelpers = {
       enabled: true,
     })),
 };
+
+test('every kind that is generated takes the result of some job', () => {
+  const filled = MEDIA_TASK_TYPES.flatMap((type) => generationKindOf(type)?.node?.types ?? []);
+  expect(filled.toSorted()).toEqual(AI_NODE_TYPES.toSorted());
+});
 
 test('children lie beside their parent, one below the other, and take what it offers', () => {
   const scene = node('scene', 'canvasScene', { content: 'Look ![](a.png) here' });

@@ -245,9 +245,7 @@ test('a run whose window was closed or loaded anew is followed by whoever asks f
   // It was given up before its start was answered.
   await ask('vudezi:cancel', { sessionId: first.sessionId });
   seen.open();
-  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }), {
-    timeout: 30_000,
-  });
+  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ reportMarkdown: REPORT }));
   expect(asked.filter(isReport)).toHaveLength(1);
 });
 

@@ -83,7 +83,7 @@ test('links that lead back to their own folder are not followed', async () => {
   }
   await watcher.startWatching('p1', root);
   put('script.md', '1');
-  await vi.waitFor(() => expect(heard()).toContain('pipeline'), 10_000);
+  await vi.waitFor(() => expect(heard()).toContain('pipeline'));
 });
 
 test('what is written during the first look, or while a project is opened again, is news', async () => {

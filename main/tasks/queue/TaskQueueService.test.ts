@@ -39,7 +39,7 @@ async function start(...handlers: (RunTaskHandler | RemoteTaskHandler)[]): Promi
         if (!task) throw new Error('The task has not ended');
         return task;
       },
-      { interval: 2, timeout: 5000 },
+      { interval: 2 },
     );
   return { queue, ended, end };
 }

@@ -9,6 +9,6 @@ test('a computer that slept has not kept a run waiting', async () => {
   // The timers have had their turn, and what came during the sleep is read.
   for (let turn = 0; turn < 2; turn++) await setImmediate();
   expect(onIdle).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(onIdle).toHaveBeenCalledWith(500), { timeout: 15_000 });
+  await vi.waitFor(() => expect(onIdle).toHaveBeenCalledWith(500));
   clock.stop();
 });

@@ -104,15 +104,17 @@ test.each(['[1]: https://example.com', '<!-- for\n\nnobody -->'])(
   },
 );
 
+/** How long a text is decides, not of how many parts it is, and those take long to draw. */
+const WORDS = 'of some length '.repeat(8);
 const rows = (row: string, length = 55_000) => row.repeat(Math.ceil(length / row.length));
 test.each([
   ['a paragraph in one line', rows('One piece of a **reply**. ')],
-  ['a paragraph of many lines', rows('景别：特写\n')],
-  ['a table', `| a | b |\n| - | - |\n${rows('| one | **two** |\n')}`],
+  ['a paragraph of many lines', rows(`景别：特写 ${WORDS}\n`)],
+  ['a table', `| a | b |\n| - | - |\n${rows(`| one | **two** ${WORDS}|\n`)}`],
   ['code', `See:\n\n\`\`\`js\n${rows('const a = 1;\n\n')}\`\`\`\n\nDone.`],
   ['code that never ends', `\`\`\`js\n${rows('# no heading\n')}`],
-  ['a list', rows('- a **point**\n')],
-  ['a list with blank lines', rows('- a point\n\n  and more\n\n')],
+  ['a list', rows(`- a **point** ${WORDS}\n`)],
+  ['a list with blank lines', rows(`- a point\n\n  and more ${WORDS}\n\n`)],
 ])('%s without end is read in parts, also while it grows', async (_, text) => {
   const words = (html: string) => html.replace(/<thead>.*?<\/thead>|<[^>]*>|\s/gs, '');
   const whole = words(
@@ -130,7 +132,7 @@ test.each([
 });
 
 test.each([
-  ['a list', rows('1. a point\n', 40_000)],
+  ['a list', rows(`1. a point ${WORDS}\n`, 40_000)],
   ['one line', rows('灯塔下，**海浪**。', 40_000)],
   ['code', `\`\`\`js\n${rows('const a = 1;\n\n', 40_000)}\`\`\``],
 ])('%s of an ordinary length stays in one piece', async (_, text) => {
