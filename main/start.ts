@@ -105,6 +105,9 @@ export async function startMainProcess(): Promise<void> {
   registerSchemes();
   const answerRequests = ipc.hold();
   const opened = createMainWindow();
+  // The user may close the window while services start, and want it again.
+  app.on('second-instance', () => void showMainWindow());
+  app.on('activate', () => void showMainWindow());
   try {
     // The page has its own time to start. One that cannot load is no reason to wait.
     await Promise.race([app.whenPageSent(), opened.catch(() => undefined)]);
@@ -125,9 +128,6 @@ export async function startMainProcess(): Promise<void> {
   await opened.catch(showMainWindow);
   if (app.isQuitting) return;
   running.push(startBrowserControl(), stopCollectors);
-  // Only now: a program started twice in a row is still on its way to its window.
-  app.on('second-instance', () => void showMainWindow());
-  app.on('activate', () => void showMainWindow());
   // This version works, so the one before it can go.
   updater
     .removeOldVersions()
@@ -148,6 +148,8 @@ async function startServices(): Promise<void> {
   running.push(installMonitoringConsoleCapture());
   running.push(followAccountStorage());
 
+  // Before anything can fail or be found damaged: the window is there, and its user hears of it at once.
+  setMainLanguage((await getSettings()).language);
   running.push(startMemoryDatabase());
   await seedWorkspaceInstructionFiles().catch((error) =>
     console.error('[Main] Instruction files not written:', error),
@@ -224,7 +226,6 @@ async function startServices(): Promise<void> {
     .catch(() => assetServer.start(0)) // any port will do
     .catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
-  setMainLanguage((await getSettings()).language);
   await recordBuiltInToolServers().catch((error) =>
     console.error('[Main] Tool servers not recorded:', error),
   );

@@ -1,5 +1,14 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -39,9 +48,21 @@ test('a closed window comes back by the icon and with the next start, and the pr
   expect(await studio.waitForExit()).toBe(0);
 });
 
+test('a cache that was damaged, as by a power cut, keeps no window from coming', async () => {
+  const cached = readdirSync(home, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && /Cache_Data/.test(entry.parentPath))
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => statSync(file).size > 20_000);
+  expect(cached).not.toEqual([]);
+  for (const file of cached) writeFileSync(file, readFileSync(file).fill(0, 10_000, 14_000));
+  studio = await startStudio({ home });
+  await (await studio.window()).waitFor('.project-list-recent');
+});
+
 test.runIf(process.platform === 'linux')('who starts it from a menu is told why it does not come', () => {
   const folder = mkdtempSync(join(tmpdir(), 'studio-'));
   mkdirSync(join(folder, '.tessaloom/memory.db'), { recursive: true });
+  writeFileSync(join(folder, '.tessaloom/settings.json'), JSON.stringify({ language: 'en' }));
   const notice = join(folder, 'notice');
   writeFileSync(join(folder, 'notify-send'), `#!/bin/sh\necho "$@" > '${notice}'\n`, { mode: 0o755 });
   const env = {
@@ -51,6 +72,6 @@ test.runIf(process.platform === 'linux')('who starts it from a menu is told why 
     TESSALOOM_HEADLESS: '1',
   };
   expect(spawnSync(process.execPath, [programFile], { env }).status).toBe(1);
-  expect(readFileSync(notice, 'utf8')).toContain('memory.db');
+  expect(readFileSync(notice, 'utf8')).toContain('No access to .tessaloom/memory.db');
   rmSync(folder, { recursive: true });
 });
