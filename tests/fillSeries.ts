@@ -38,7 +38,9 @@ function canvasOf(count: number) {
     data: { label: `镜头 ${index}`, prompt: TEXT, status: 'idle', size: '1080x1920' },
   }));
   const edges = nodes.slice(1).map(({ id }, index) => ({ id: `e${index}`, source: `n${index}`, target: id }));
-  return { nodes, edges };
+  const shot = { id: 'S1', shotNumber: 1, shotType: 'A-roll', scene: '码头', description: TEXT, duration: 5 };
+  const data = { label: '分镜', shots: [shot] };
+  return { nodes: [...nodes, { id: 'board', type: 'storyboard', position: { x: 0, y: -800 }, data }], edges };
 }
 
 /** So many characters with their sheets, and places with a picture in each of three lights. */

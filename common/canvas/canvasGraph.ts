@@ -1,4 +1,5 @@
 import { isPlainObject } from '../json';
+import { groupBy } from '../lists';
 import { normalizeStoryboardShot, type StoryboardShot } from '../storyboard';
 
 /** The parts of a node that graph rules read. */
@@ -90,12 +91,16 @@ export function shotOfLink({ sourceHandle }: Pick<RowLink, 'sourceHandle'>): str
   return sourceHandle?.startsWith('shot-') ? sourceHandle.slice('shot-'.length) : undefined;
 }
 
-/** Where links lead to from the row of a shot. */
-export function targetsOfShot(edges: readonly RowLink[], storyboardId: string, shotId: string): string[] {
-  const handle = `shot-${shotId}`;
-  return edges.flatMap(({ source, sourceHandle, target }) =>
-    source === storyboardId && sourceHandle === handle ? [target] : [],
+/** Answers where links lead to from the row of each shot. */
+export function targetsOfShots(
+  edges: readonly RowLink[],
+): (storyboardId: string, shotId: string) => readonly string[] {
+  const keyOf = (storyboardId: string, shotId?: string) => JSON.stringify([storyboardId, shotId]);
+  const rows = groupBy(
+    edges.filter((edge) => shotOfLink(edge) !== undefined),
+    (edge) => keyOf(edge.source, shotOfLink(edge)),
   );
+  return (storyboardId, shotId) => (rows.get(keyOf(storyboardId, shotId)) ?? []).map(({ target }) => target);
 }
 
 /** The shots of a storyboard node in normal form; entries without an id of their own are skipped. */

@@ -1,5 +1,6 @@
 import { toProjectAssetUrl } from '../assets';
 import { isPlainObject } from '../json';
+import { groupBy } from '../lists';
 import { baseNameOf } from '../paths';
 import type { CanvasEnvelope } from './CanvasDocument';
 import { collectCanvasNodes } from './canvasGraph';
@@ -34,11 +35,9 @@ function withAddresses(node: unknown, projectId: string): unknown {
 function linkByName({ nodes, edges }: CanvasEnvelope): unknown[] {
   const known = collectCanvasNodes(nodes);
   const ids = new Set(known.map(({ id }) => id));
+  const named = groupBy(known, ({ id, data = {} }) => nodeDisplayLabel({ id, data }));
   const find = (end: unknown, other: unknown) =>
-    ids.has(end as string)
-      ? end
-      : (known.findLast(({ id, data = {} }) => id !== other && nodeDisplayLabel({ id, data }) === end)?.id ??
-        end);
+    ids.has(end as string) ? end : (named.get(end as string)?.findLast(({ id }) => id !== other)?.id ?? end);
   return edges.map((edge) => {
     if (!isPlainObject(edge) || (ids.has(edge.source as string) && ids.has(edge.target as string)))
       return edge;

@@ -3,11 +3,11 @@ import {
   collectCanvasEdges,
   collectCanvasNodes,
   collectStoryboardShots,
-  type GraphEdge,
   type GraphNode,
   indexById,
   shotNeedsFirstFrame,
-  targetsOfShot,
+  targetsOf,
+  targetsOfShots,
 } from './canvasGraph';
 
 /** A shot that starts from a picture and is not yet, or wrongly, led to its video. */
@@ -48,11 +48,13 @@ export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[
   const nodes = collectCanvasNodes(document.nodes);
   const edges = collectCanvasEdges(document.edges);
   const byId = indexById(nodes);
+  const targets = targetsOf(edges);
+  const targetsOfShot = targetsOfShots(edges);
   return nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard)
       .filter(shotNeedsFirstFrame)
       .flatMap(({ id: shotId }) => {
-        const fault = findChainFault(storyboard.id, shotId, edges, byId);
+        const fault = findChainFault(targetsOfShot(storyboard.id, shotId), targets, byId);
         if (!fault) return [];
         const message = `Shot ${shotId} 有首帧/参考图需求，${fault.message}`;
         return [{ storyboardId: storyboard.id, shotId, kind: fault.kind, message }];
@@ -61,21 +63,18 @@ export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[
 }
 
 function findChainFault(
-  storyboardId: string,
-  shotId: string,
-  edges: GraphEdge[],
+  first: readonly string[],
+  targets: ReturnType<typeof targetsOf>,
   byId: Map<string, GraphNode>,
 ): Pick<BrokenShotChain, 'kind' | 'message'> | undefined {
-  const ofType = (ids: string[], type: string) => ids.filter((id) => byId.get(id)?.type === type);
-
-  const first = targetsOfShot(edges, storyboardId, shotId);
+  const ofType = (ids: readonly string[], type: string) => ids.filter((id) => byId.get(id)?.type === type);
   if (ofType(first, 'aiVideo').length > 0) {
     const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
     return { kind: 'direct', message };
   }
   const images = ofType(first, 'aiImage');
   if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
-  const next = edges.filter(({ source }) => images.includes(source)).map(({ target }) => target);
+  const next = images.flatMap((id) => targets.get(id) ?? []);
   if (ofType(next, 'aiVideo').length > 0) return undefined;
   return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。' };
 }

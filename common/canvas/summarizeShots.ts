@@ -6,7 +6,7 @@ import {
   type GraphNode,
   indexById,
   targetsOf,
-  targetsOfShot,
+  targetsOfShots,
 } from './canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
 import { findOutdated } from './nodes/madeFrom';
@@ -56,9 +56,10 @@ export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): Shot
     });
 
   const targets = targetsOf(edges);
+  const targetsOfShot = targetsOfShots(edges);
   const shots = nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard).map(({ id, description, scene, duration }): ShotSummary => {
-      const makes = take(followLinks(targetsOfShot(edges, storyboard.id, id), targets));
+      const makes = take(followLinks(targetsOfShot(storyboard.id, id), targets));
       return { title: description || scene || id, seconds: duration || undefined, makes };
     }),
   );

@@ -215,6 +215,7 @@ function checkVoice(path: string, voice: unknown, allowed: readonly string[]): C
 
 export function checkCanvasEdgeRefs({ nodes, edges }: CanvasEnvelope): CanvasValidationIssue[] {
   const byId = new Map(nodes.filter(isPlainObject).map((node) => [node.id, node]));
+  const shotsOf = new Map(nodes.filter(isStoryboard).map((node) => [node.id, shotIdsOf(node)]));
   const exists = (id: unknown) => typeof id === 'string' && id !== '' && byId.has(id);
 
   return edges.flatMap((entry, index) => {
@@ -231,17 +232,16 @@ export function checkCanvasEdgeRefs({ nodes, edges }: CanvasEnvelope): CanvasVal
       );
     const { source, sourceHandle } = edge;
     if (typeof sourceHandle !== 'string' || !sourceHandle.startsWith('shot-')) return issues;
-    const node = byId.get(source);
-    const shotIds = node && isStoryboard(node) ? shotIdsOf(node) : [];
-    if (shotIds.includes(sourceHandle.slice('shot-'.length))) return issues;
+    const shotIds = shotsOf.get(source) ?? new Set();
+    if (shotIds.has(sourceHandle.slice('shot-'.length))) return issues;
     return [
       ...issues,
       issue(
         `edges[${index}].sourceHandle`,
         'invalid_ref',
         `${sourceHandle} does not match a shot id on storyboard node ${source}`,
-        shotIds.length > 0
-          ? `use shot-${shotIds[0]} from nodes[${source}].data.shots`
+        shotIds.size > 0
+          ? `use shot-${[...shotIds][0]} from nodes[${source}].data.shots`
           : 'add the shot to storyboard.data.shots first',
       ),
     ];
@@ -256,8 +256,9 @@ function rawShotsOf({ data }: Record<string, unknown>): unknown[] {
   return isPlainObject(data) && Array.isArray(data.shots) ? data.shots : [];
 }
 
-function shotIdsOf(node: Record<string, unknown>): string[] {
-  return rawShotsOf(node).flatMap((shot) =>
+function shotIdsOf(node: Record<string, unknown>): ReadonlySet<string> {
+  const ids = rawShotsOf(node).flatMap((shot) =>
     isPlainObject(shot) && typeof shot.id === 'string' ? [shot.id] : [],
   );
+  return new Set(ids);
 }

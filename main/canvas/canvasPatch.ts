@@ -40,7 +40,8 @@ export function applyCanvasPatchOperations(
   function apply(operation: CanvasPatchOperation): string[] {
     switch (operation.op) {
       case 'updateNode': {
-        const node = document.nodes.filter(isPlainObject).find(({ id }) => id === operation.nodeId);
+        const isMeant = (node: unknown) => isPlainObject(node) && node.id === operation.nodeId;
+        const node = document.nodes.find(isMeant) as Record<string, unknown> | undefined;
         if (!node) return [`updateNode: nodeId not found: ${operation.nodeId}`];
         const before = isPlainObject(node.data) ? node.data : {};
         const { shots, left } = mergeShots(before.shots, operation.data.shots);

@@ -6,7 +6,7 @@ import {
   type GraphNode,
   isAiNodeType,
   nodeHasResult,
-  targetsOfShot,
+  targetsOfShots,
 } from '../../common/canvas';
 import { isPlainObject, ownValue, textOf } from '../../common/json';
 import type { StoryboardShot } from '../../common/storyboard';
@@ -103,9 +103,10 @@ function findShared(
 function findShots({ nodes, edges }: CanvasEnvelope): Map<string, StoryboardShot> {
   const shots = new Map<string, StoryboardShot>();
   const links = collectCanvasEdges(edges);
+  const targetsOfShot = targetsOfShots(links);
   for (const storyboard of collectCanvasNodes(nodes)) {
     for (const shot of collectStoryboardShots(storyboard)) {
-      for (const target of targetsOfShot(links, storyboard.id, shot.id)) shots.set(target, shot);
+      for (const target of targetsOfShot(storyboard.id, shot.id)) shots.set(target, shot);
     }
   }
   for (const { source, target } of links) {

@@ -8,7 +8,7 @@ import {
   isAiNodeType,
   nodeDisplayLabel,
   targetsOf,
-  targetsOfShot,
+  targetsOfShots,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
 
@@ -40,13 +40,14 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
   };
 
   const targets = targetsOf(edges);
+  const targetsOfShot = targetsOfShots(edges);
   const boards = nodes.filter(({ type }) => type === 'storyboard');
   const lines = new Set(boards.flatMap(collectStoryboardShots).map(({ dialogue }) => dialogue.trim()));
   for (const { id } of boards) left.delete(id);
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
     ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }) => {
-      const own = followLinks(targetsOfShot(edges, board.id, id), targets);
+      const own = followLinks(targetsOfShot(board.id, id), targets);
       return [
         `- ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
         ...take(own),

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Figure } from '../../tests/figures';
+import { type Figure, watchStandstills } from '../../tests/figures';
 import { fillEpisodes } from '../../tests/fillSeries';
 import { makeProject } from '../../tests/projects';
 import { getProjectDir } from '../projects';
@@ -34,23 +34,4 @@ export async function bench(): Promise<Figure[]> {
     process.env.HOME = home;
     rmSync(folder, { recursive: true, force: true });
   }
-}
-
-/** The longest time between two turns of the event loop while the work is under way. */
-async function watchStandstills(work: () => Promise<unknown>): Promise<{ longest: number; whole: number }> {
-  let longest = 0;
-  let isOver = false;
-  const begun = performance.now();
-  let last = begun;
-  const turn = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-    if (!isOver) setImmediate(turn);
-  };
-  setImmediate(turn);
-  await work();
-  isOver = true;
-  turn();
-  return { longest, whole: performance.now() - begun };
 }

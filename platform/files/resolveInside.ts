@@ -22,10 +22,13 @@ export function resolveInside(root: string, path: string, paths = systemPaths): 
   return realRoot && realTarget && isPathInside(realRoot, realTarget, paths) ? target : undefined;
 }
 
+/** The system's own is several times as fast, and thousands of paths are checked. On Windows it fails on some drives. */
+const realPath = process.platform === 'win32' ? realpathSync : realpathSync.native;
+
 /** Nothing for a link whose end is missing: what is written through it appears there, wherever that is. */
 function followLinks(path: string): string | undefined {
   try {
-    return realpathSync(path);
+    return realPath(path);
   } catch {
     const parent = dirname(path);
     if (parent === path) return path;

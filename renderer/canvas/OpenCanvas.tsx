@@ -31,9 +31,7 @@ export function OpenCanvas({ place }: { place: string }) {
       <WebMediaScope find={findInNodes}>
         <CanvasRoot>
           <CanvasMenu onDelete={setLeaving}>
-            <WithNodeNews>
-              <CanvasGraph place={place} onDelete={setLeaving} />
-            </WithNodeNews>
+            <CanvasGraph place={place} onDelete={setLeaving} />
           </CanvasMenu>
           {isEmpty && <EmptyCanvas />}
           {saveError && (
@@ -78,9 +76,11 @@ function CanvasRoot({ children }: { children: ReactNode }) {
   useNoCaret();
   return (
     <DistanceView>
-      <div ref={graph} className="canvas-graph">
-        {children}
-      </div>
+      <WithNodeNews>
+        <div ref={graph} className="canvas-graph">
+          {children}
+        </div>
+      </WithNodeNews>
       <CanvasDock />
     </DistanceView>
   );

@@ -10,7 +10,7 @@ import {
   type RawGraph,
   shotOfLink,
   targetsOf,
-  targetsOfShot,
+  targetsOfShots,
 } from '../canvasGraph';
 import { joinFilmPrompt, splitFilmPrompt } from './filmPrompt';
 
@@ -43,9 +43,10 @@ export function followShots(before: RawGraph, after: RawGraph): ReadonlyMap<stri
     }),
   );
   const targets = targetsOf(edges);
+  const targetsOfShot = targetsOfShots(edges);
   const seen = changed.map((shot) => ({
     ...shot,
-    nodes: followLinks(targetsOfShot(edges, shot.board, shot.now.id), targets),
+    nodes: followLinks(targetsOfShot(shot.board, shot.now.id), targets),
   }));
   for (const node of nodes) {
     const patch = VOICE_TYPES.includes(node.type)
@@ -100,12 +101,11 @@ export function followVoice(
   if (!before || !after || !VOICE_TYPES.includes(after.type)) return found;
   const [[, from], [, to]] = [spokenWords(before), spokenWords(after)];
   if (from === to) return found;
-  const rows = collectCanvasEdges(canvas.edges).filter(({ target }) => target === after.id);
+  const rows = targetsOfShots(collectCanvasEdges(canvas.edges).filter(({ target }) => target === after.id));
   for (const board of collectCanvasNodes(canvas.nodes)) {
     const shots = board.data?.shots;
     if (!Array.isArray(shots)) continue;
-    const speaks = (shot: StoryboardShot) =>
-      shot.dialogue === from && targetsOfShot(rows, board.id, shot.id).length > 0;
+    const speaks = (shot: StoryboardShot) => shot.dialogue === from && rows(board.id, shot.id).length > 0;
     if (!shots.some(speaks)) continue;
     found.set(board.id, { shots: shots.map((shot) => (speaks(shot) ? { ...shot, dialogue: to } : shot)) });
   }

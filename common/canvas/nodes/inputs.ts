@@ -37,7 +37,7 @@ export function syncNodeInputs(
   { nodes, edges }: Canvas,
   { lengths, translate, onlyNodeId }: InputSync,
 ): { nodes: CanvasNode[]; toMeasure: MediaToMeasure[] } {
-  const sources = linkSources(nodes, edges);
+  const sources = linkSources(nodes, onlyNodeId === undefined ? edges : linksTo(edges, onlyNodeId));
   const toMeasure = new Map<string, MediaToMeasure>();
   const lengthOf = (url: string, kind: MediaToMeasure['kind']) => {
     if (!lengths.has(url)) toMeasure.set(url, { url, kind });
@@ -75,11 +75,17 @@ export function linkSources(nodes: CanvasNode[], edges: CanvasEdge[]): Map<strin
   for (const { source, target, targetHandle } of edges) {
     const node = byId.get(source);
     if (!node) continue;
-    const inputs = sources.get(target) ?? [];
-    sources.set(target, [...inputs, { node, handle: targetHandle ?? 'target' }]);
+    const input = { node, handle: targetHandle ?? 'target' };
+    const known = sources.get(target);
+    if (known) known.push(input);
+    else sources.set(target, [input]);
   }
   return sources;
 }
+
+/** For who asks for a single node, perhaps for thousands one after the other. */
+export const linksTo = (edges: CanvasEdge[], nodeId: string) =>
+  edges.filter(({ target }) => target === nodeId);
 
 /** A picture to start from; chosen ones and those taken before stay. */
 function videoInputs(data: Data, inputs: Input[]): Data {
@@ -168,7 +174,7 @@ function broughtPictures({ nodes, edges }: Graph): Map<string, { film: string; u
 
 /** The pictures that the nodes leading to a node show or have made, in the order of the links. */
 export function linkedPictures({ nodes, edges }: Canvas, nodeId: string): string[] {
-  const sources = linkSources(nodes, edges).get(nodeId) ?? [];
+  const sources = linkSources(nodes, linksTo(edges, nodeId)).get(nodeId) ?? [];
   return sources.flatMap(({ node }) => pictureOf(node)?.trim() || []);
 }
 

@@ -40,7 +40,7 @@ import { patchData } from './boxes';
 import { isOfShot, readCastPictures } from './castPictures';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
-import { linkedPictures, type MediaToMeasure, syncNodeInputs } from './inputs';
+import { linkedPictures, linksTo, type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
 import { sourcesOf } from './madeFrom';
 import { missingInput, wordsToSpeak } from './missingInput';
@@ -117,7 +117,7 @@ export async function makeNodeOrder(
   // The pieces of a long film, for instance, were planned for this order.
   const ordered = nodePatch ? patchData(node, nodePatch) : node;
   const nodes = canvas.nodes.map((other) => (other === stored ? ordered : other));
-  const orderedFrom = sourcesOf(node.id, { ...canvas, nodes });
+  const orderedFrom = sourcesOf(node.id, { nodes, edges: linksTo(canvas.edges, node.id) });
   const patch = { ...changesOf(stored, node), ...nodePatch, ...(orderedFrom && { orderedFrom }) };
   return { channel, request, nodePatch: patch } as NodeOrder;
 }

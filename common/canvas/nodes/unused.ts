@@ -10,7 +10,7 @@ import {
   type RawGraph,
   shotOfLink,
   targetsOf,
-  targetsOfShot,
+  targetsOfShots,
 } from '../canvasGraph';
 import { spokenWords, VOICE_TYPES } from './followShots';
 import { isAiNodeType } from './kinds';
@@ -50,8 +50,9 @@ export function markUnused(before: RawGraph, after: RawGraph): ReadonlyMap<strin
   };
   const voices = findLooseVoices(nodes, links);
   const targets = targetsOf(links);
+  const targetsOfShot = targetsOfShots(links);
   for (const { board, id, line } of gone) {
-    mark(followLinks([...targetsOfShot(links, board, id), ...(voices.get(line) ?? [])], targets), id);
+    mark(followLinks([...targetsOfShot(board, id), ...(voices.get(line) ?? [])], targets), id);
   }
   // So was the picture of somebody who was seen in these shots alone.
   const uses = targetsOf(links.filter(({ target }) => made.has(target)));

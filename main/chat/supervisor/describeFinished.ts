@@ -1,6 +1,11 @@
 import { readdir } from 'node:fs/promises';
 import { assetTypeOfFile } from '../../../common/assets';
-import { nodeDisplayLabel, nodesOfFilm, readOpenCanvas } from '../../../common/canvas';
+import {
+  collectCanvasNodes,
+  nodeDisplayLabel,
+  nodesOfFilm,
+  parseCanvasDocument,
+} from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import { type Place, wholeSeries } from '../../../common/project';
@@ -41,13 +46,13 @@ async function listNewPictures(place: Place): Promise<string[]> {
     readTextIfThere(fileOf(place, 'canvas.json').absolutePath),
     readTextIfThere(fileOf(wholeSeries(place.projectId), ARTICLE).absolutePath),
   ]);
-  if (!text) return [];
-  const canvas = readOpenCanvas(text);
+  const canvas = parseCanvasDocument(text ?? '');
+  if (!canvas) return [];
   const ofFilm = nodesOfFilm(canvas);
-  const pictures = canvas.nodes.flatMap((node) => {
-    const address = node.type === 'aiImage' ? textOf(node.data.resultImageUrl) : undefined;
-    if (!address || article.includes(`/${baseNameOf(address)}`) || ofFilm.has(node.id)) return [];
-    return [`“${nodeDisplayLabel(node)}” ${address}`];
+  const pictures = collectCanvasNodes(canvas.nodes).flatMap(({ id, type, data = {} }) => {
+    const address = type === 'aiImage' ? textOf(data.resultImageUrl) : undefined;
+    if (!address || ofFilm.has(id) || article.includes(`/${baseNameOf(address)}`)) return [];
+    return [`“${nodeDisplayLabel({ id, data })}” ${address}`];
   });
   return pictures.slice(-MOST_PICTURES);
 }

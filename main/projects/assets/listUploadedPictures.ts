@@ -11,6 +11,6 @@ export async function listUploadedPictures(projectId: string): Promise<string[]>
   const pictures = await listProjectAssets({ projectId, type: 'image' });
   return pictures
     .filter(({ name, path }) => /\/assets\/(?:images\/)?[^/]+$/.test(toSlashes(path)) && !MADE.test(name))
-    .map((picture) => toProjectAssetUrl(projectId, picture))
-    .slice(0, MOST_PICTURES);
+    .slice(0, MOST_PICTURES)
+    .map((picture) => toProjectAssetUrl(projectId, picture));
 }

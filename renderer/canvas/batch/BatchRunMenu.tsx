@@ -1,15 +1,9 @@
 import { Check, Play } from 'lucide-react';
-import { useMemo } from 'react';
-import {
-  type BatchCategoryCounts,
-  findOutdated,
-  findUnused,
-  isBatchCategoryComplete,
-} from '../../../common/canvas';
+import { type BatchCategoryCounts, isBatchCategoryComplete } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, useCanvasOutline } from '../../panels';
-import { useCanvasStore } from '../../stores';
 import { Button, Menu } from '../../widgets';
+import { useAllNews } from '../parts/nodeNews';
 import { BATCH_KINDS, batchStateOf } from './batchNodes';
 import { runBatch } from './runBatch';
 
@@ -17,10 +11,9 @@ import { runBatch } from './runBatch';
 export function BatchRunMenu() {
   const { t } = useTranslation();
   const nodes = useCanvasOutline();
-  const edges = useCanvasStore((canvas) => canvas.edges);
-  const outdated = useMemo(() => findOutdated({ nodes, edges }), [nodes, edges]);
-  const unused = useMemo(() => findUnused({ nodes, edges }), [nodes, edges]);
-  const used = nodes.filter(({ id }) => !unused.has(id));
+  const news = useAllNews();
+  const outdated = new Set([...news].flatMap(([id, what]) => (what === 'outdated' ? id : [])));
+  const used = nodes.filter(({ id }) => news.get(id) !== 'unused');
   const states = used.map((node) => ({ kind: node.type, state: batchStateOf(node, false, outdated) }));
   const countOf = (wanted?: string): BatchCategoryCounts => {
     const counted = states.filter(({ kind, state }) => state && (!wanted || kind === wanted));

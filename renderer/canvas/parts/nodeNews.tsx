@@ -10,7 +10,10 @@ type News = 'outdated' | 'unused';
 
 const NodeNews = createContext<ReadonlyMap<string, News>>(new Map());
 
-/** Lets the nodes below say when their medium is older than what it was made from, or when its shot was removed. */
+/**
+ * Lets the nodes below say when their medium is older than what it was made from, or when its shot was removed. Among
+ * thousands this takes longer than a letter that is typed: it is found out once for all who ask.
+ */
 export function WithNodeNews({ children }: { children: ReactNode }) {
   // Typing comes first.
   const nodes = useDeferredValue(useCanvasOutline());
@@ -30,5 +33,8 @@ export function WithNodeNews({ children }: { children: ReactNode }) {
 
 export function useNodeNews(): News | undefined {
   const id = useNodeId();
-  return useContext(NodeNews).get(id ?? '');
+  return useAllNews().get(id ?? '');
 }
+
+/** By the ids of the nodes. */
+export const useAllNews = () => useContext(NodeNews);
