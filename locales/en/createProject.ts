@@ -226,6 +226,7 @@ export default {
       vudeziTooLong:
         'Reference video exceeds {{sec}}s. Complete vudezi in the Video Vudezi tool, then import the structure brief here.',
       openVudeziTool: 'Open Video Vudezi',
+      openAsrTool: 'Open the ASR tool',
       importVudeziBrief: 'Import existing brief',
       orDivider: 'or',
       importSectionHint: 'Pick from completed tasks in Video Vudezi',

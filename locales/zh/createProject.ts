@@ -220,6 +220,7 @@ export default {
       vudeziBackground: '视频超过 {{sec}} 秒，已提交后台任务',
       vudeziTooLong: '参考视频超过 {{sec}} 秒，请先在「视频拉片」工具中完成分析，再返回导入结构 brief。',
       openVudeziTool: '打开视频拉片',
+      openAsrTool: '打开语音转字幕',
       importVudeziBrief: '导入已有简报',
       orDivider: '或',
       importSectionHint: '从「视频拉片」已完成的任务中选择',

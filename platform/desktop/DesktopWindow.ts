@@ -265,8 +265,7 @@ export class DesktopWindow implements Window {
         session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
     });
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
-      const [visit = ''] = payload.split(' ', 1);
-      if (name === lastWordsKey) this.link.receiveLast(visit, payload.slice(visit.length + 1));
+      if (name === lastWordsKey) this.link.receiveWords(payload);
     });
     session.on('Inspector.targetCrashed', () => {
       this.host.log('The page of a window crashed and is loaded again');

@@ -53,6 +53,20 @@ test('the last words of a page are heard even when nobody waits for them any mor
   vi.useRealTimers();
 });
 
+test('what a page says last is heard once, also after the end of a socket that could not announce it', () => {
+  const save = vi.fn();
+  const ipc = new Ipc();
+  ipc.handle('save', (_, text) => save(text));
+  const link = new PageLink(ipc, {} as Requester, {});
+  const socket = new EventEmitter();
+  link.connect('visit', socket as WebSocket);
+  socket.emit('close');
+  const frame = encode([1, 'save', 'a b']) as string;
+  link.receiveWords(`visit ${frame}`);
+  link.receivePost('visit', Buffer.from(frame));
+  expect(save.mock.calls).toEqual([['a b']]);
+});
+
 test('a frame that nobody can read ends its socket, so that the page connects anew', () => {
   const link = new PageLink(new Ipc(), {} as Requester, {});
   const socket = Object.assign(new EventEmitter(), { close: vi.fn() });

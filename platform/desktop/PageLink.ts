@@ -33,6 +33,7 @@ class PageVisit {
 export class PageLink {
   private socket: WebSocket | undefined;
   private sentLists = new SentLists();
+  /** All of them: some of its last words come after the end of its socket, and may come twice. */
   private readonly visits = new Map<string, PageVisit>();
   private readonly waiting = new Set<() => void>();
   /** What pages asked for as they went and is still being done: texts to save, as a rule. */
@@ -70,7 +71,6 @@ export class PageLink {
       visit.closed = true;
       if (this.socket === socket) this.socket = undefined;
       this.goodbyeSaid();
-      if (visit.owed.size === 0) this.visits.delete(visitId);
       this.checkSilence();
     });
   }
@@ -83,10 +83,16 @@ export class PageLink {
   }
 
   /** The same from a page that is being closed. What it posts as well may come later or never. */
-  receiveLast(visitId: string, frame: Frame): void {
+  receiveWords(words: string): void {
+    const [visitId = ''] = words.split(' ', 1);
+    const frame = words.slice(visitId.length + 1);
+    // In base64 that length begins with a letter.
+    this.receiveLast(visitId, /^[01]/.test(frame) ? frame : (Buffer.from(frame, 'base64') as Frame));
+  }
+
+  private receiveLast(visitId: string, frame: Frame): void {
     const visit = this.visits.get(visitId);
     if (visit) this.receive(visit, frame);
-    if (visit?.closed && visit.owed.size === 0) this.visits.delete(visitId);
     this.checkSilence();
   }
 

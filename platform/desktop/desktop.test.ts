@@ -425,19 +425,22 @@ test('a window that the user closes can be kept, and its last words are heard on
   expect(await page('1 + 1')).toBe(2);
 });
 
-test('a long text is saved by a window that closes, though the worker that would post it is stopped', async () => {
+test('a window that closes saves a long text and a picture, though the worker that would post them is stopped', async () => {
   const tool = app.windows.create({ width: 300, height: 200 });
   await tool.loadRoute('/tool');
   const { session } = tool.page!;
   await session.send('Runtime.evaluate', {
-    expression: `addEventListener('pagehide', () => bridge.request('save', '镜头'.repeat(1_000_000)))`,
+    expression: `addEventListener('pagehide', () => {
+      bridge.request('save', new Uint8Array(3_000_000));
+      bridge.request('save', '镜头'.repeat(1_000_000));
+    })`,
   });
   await session.send('ServiceWorker.enable');
   await session.send('ServiceWorker.stopAllWorkers');
   const ended = new Promise<void>((resolve) => tool.on('closed', resolve));
   await app.browser!.closePage(tool.page!);
   await ended;
-  expect(saved).toEqual([2_000_000]);
+  expect(saved).toEqual([3_000_000, 2_000_000]);
 });
 
 test('a window that is wanted again while its closed page still has its say comes back', async () => {

@@ -54,12 +54,16 @@ test('sizes and shares', () => {
   expect(pastedImageFileName('image/png')).not.toBe(pastedImageFileName('image/png'));
 });
 
-test('a pasted picture counts as one only where no text comes with it', () => {
-  const file = new File([], 'a.png');
-  const picture = { kind: 'file', type: 'image/png', getAsFile: () => file } as unknown as DataTransferItem;
-  const text = (type: string) => ({ kind: 'string', type }) as DataTransferItem;
-  expect(clipboardFiles([text('text/html'), picture, picture])).toEqual([file, file]);
-  expect(clipboardFiles([text('text/plain'), picture])).toEqual([]);
+test.each([
+  ['a picture without words', undefined, 1],
+  ['a picture that comes with copied text', 'Sales in May\r\n12', 0],
+  ['a file that comes with its name', 'a.png\r', 1],
+  ['a file that comes with its path', '/home/lin/my a.png', 1],
+])('%s is pasted as what was copied', (_, text, count) => {
+  const picture = { kind: 'file', type: 'image/png', getAsFile: () => new File([], 'a.png') };
+  const words = { kind: 'string', type: text === undefined ? 'text/html' : 'text/plain' };
+  const items = [words, picture] as unknown as DataTransferItemList;
+  expect(clipboardFiles({ items, getData: () => text ?? '' })).toHaveLength(count);
 });
 
 test('skills stand by their folders', () => {

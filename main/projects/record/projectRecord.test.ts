@@ -99,12 +99,15 @@ test('a record reads in normal form and keeps fields it does not know', async ()
 });
 
 test('a window finds a text where it expects one, and nothing that was stored is lost', async () => {
-  const stored = { id: 'p1', topic: 2049, description: ['a', 'b'], aspectRatio: null, own: [1] };
+  const type = { projectType: { kind: 'tvc' }, updatedAt: 2027 };
+  const stored = { id: 'p1', topic: 2049, description: ['a', 'b'], aspectRatio: null, own: [1], ...type };
   putFile('p1', 'project.json', JSON.stringify(stored));
   expect(await readNormalizedProject('p1')).toEqual({
     id: 'p1',
     topic: '2049',
     description: '["a","b"]',
+    projectType: '{"kind":"tvc"}',
+    updatedAt: '2027',
     seriesMode: 'single',
     own: [1],
   });

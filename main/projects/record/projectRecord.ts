@@ -23,7 +23,14 @@ import {
 export const DELETED_MARKER = '.deleted';
 
 /** Agents and users write the file, too: a number or a list in place of one of these would end every window. */
-const SHOWN_TEXTS = ['description', 'aspectRatio', 'visualSpecAspectRatio'] as const;
+const SHOWN_TEXTS = [
+  'projectType',
+  'description',
+  'aspectRatio',
+  'visualSpecAspectRatio',
+  'createdAt',
+  'updatedAt',
+] as const;
 
 /** The record as every reader sees it; fields this function does not name stay as stored, in their order. */
 function normalizeProjectRecord(written: ProjectRecord): ProjectRecord {
@@ -39,7 +46,7 @@ function normalizeProjectRecord(written: ProjectRecord): ProjectRecord {
     tvcCompliance: normalizeComplianceList(stored.tvcCompliance),
   };
   for (const key of [...SHOWN_TEXTS, 'activeEpisodeId', 'publishPlatform', 'tvcCompliance'] as const) {
-    if (project[key] === undefined) delete project[key];
+    if (project[key] === undefined) delete (project as Partial<ProjectRecord>)[key];
   }
   return project;
 }

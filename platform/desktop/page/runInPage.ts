@@ -24,6 +24,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
 
   // A page on its way out may post this much itself; the rest is posted by the worker.
   const KEEPALIVE_BYTES = 60_000;
+  // More than a pasted picture has. It is said in words when a window is closed.
+  const MOST_SPOKEN_BYTES = 12_000_000;
   // An event that comes before its listener, while the page is still being built, waits this long for it.
   const EARLY_EVENTS_MS = 10_000;
 
@@ -146,16 +148,19 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   }
 
   /**
-   * The socket dies with the page and takes with it what is still on the way. So a page that goes posts its
-   * requests, after a short word on the socket that lets the shell wait for them. A long post may never leave a
-   * window that is being closed, and a page that is only loaded anew has no last words: what comes first counts.
+   * The socket dies with the page and takes with it what is still on the way. So a page that goes says its requests
+   * where they come before its end, and also posts them: one that is only loaded anew has no last words. What comes
+   * first counts. For what is posted only, a short word on the socket lets the shell wait.
    */
   function post(requests: [id: number, frame: Frame][]): void {
-    tell('~leaving', ...requests.map(([id]) => id));
     const sayLast = Reflect.get(window, connection.lastWordsKey) as ((words: string) => void) | undefined;
+    const unsaid = requests.filter(([, frame]) => {
+      const words = typeof frame === 'string' ? frame : asWords(frame);
+      if (words) sayLast?.(`${visit} ${words}`);
+      return !sayLast || !words;
+    });
+    if (unsaid.length > 0) tell('~leaving', ...unsaid.map(([id]) => id));
     for (const [, frame] of requests) {
-      // What is saved last is text, as a rule.
-      if (typeof frame === 'string') sayLast?.(`${visit} ${frame}`);
       const body = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
       if (body.length <= keepaliveLeft || !worker?.active) {
         keepaliveLeft -= body.length;
@@ -166,6 +171,11 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
         worker.active.postMessage({ address: postAddress, frame: body });
       }
     }
+  }
+
+  /** Nothing where it would take too much of the half second that the page has left: older browsers are slow at it. */
+  function asWords(bytes: Uint8Array & { toBase64?(): string }): string | undefined {
+    return bytes.length < MOST_SPOKEN_BYTES ? bytes.toBase64?.() : undefined;
   }
 
   // The first listener of all, so that requests of the page's own `pagehide` listeners are posted too.

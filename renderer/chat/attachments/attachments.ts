@@ -65,11 +65,20 @@ export function formatAttachmentSize(size: number | undefined): string {
   return size < 1024 ** 2 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1024 ** 2).toFixed(1)} MB`;
 }
 
-/** The files of a paste. Office programs add a picture to copied text, where the text is meant. */
-export function clipboardFiles(items: Iterable<DataTransferItem> | null | undefined): File[] {
-  const all = [...(items ?? [])];
-  if (all.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return [];
-  return all.flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
+/**
+ * The files of a paste. Office programs add a picture to copied text, where the text is meant; file managers add the
+ * names or paths of copied files, where the files are.
+ */
+export function clipboardFiles(clipboard: Pick<DataTransfer, 'items' | 'getData'>): File[] {
+  const items = [...clipboard.items];
+  const files = items.flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
+  if (!items.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return files;
+  const lines = clipboard
+    .getData('text/plain')
+    .split(/[\r\n]+/)
+    .filter(Boolean);
+  const areNames = lines.length > 0 && lines.every((line) => files.some(({ name }) => line.endsWith(name)));
+  return areNames ? files : [];
 }
 
 const PASTED_EXTENSIONS: Record<string, string> = {

@@ -98,7 +98,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   }
 
   function handlePaste(event: ClipboardEvent): void {
-    const files = props.onPasteImage ? clipboardFiles(event.clipboardData.items) : [];
+    const files = props.onPasteImage ? clipboardFiles(event.clipboardData) : [];
     if (files.length === 0) return;
     event.preventDefault();
     takeFiles(files);

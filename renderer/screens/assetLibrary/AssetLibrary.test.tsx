@@ -163,6 +163,18 @@ test('subtitles are made once at a time, and those corrected by hand stay unless
   expect(failure()).toBe('');
 });
 
+test('subtitles that want for the speech model lead to its settings', async () => {
+  files = [asset('assets/voice.wav', 'audio')];
+  bridge.answer({
+    'asr:transcribe': ipcFail('/models/asr'),
+    'asr:checkEngine': ipcOk({ ready: false, isMissing: true }),
+  });
+  await open();
+  await shown.click(shown.button('Extract subtitles from voice.wav'));
+  await shown.click(shown.button('Open settings'));
+  expect(shown.path()).toBe('/settings');
+});
+
 test('the address of a file opens it over the library, one of a missing file says so there', async () => {
   files = [asset('assets/images/a.png', 'image')];
   bridge.answer({ 'asset:preview': () => ipcOk(files[0]!) });

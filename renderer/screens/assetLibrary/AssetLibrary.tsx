@@ -10,6 +10,7 @@ import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { type AssetLibraryFilter, dataOf, projectRoutes, useProjectStore } from '../../stores';
 import {
+  Button,
   EmptyState,
   IconButton,
   joinClassNames,
@@ -78,7 +79,9 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
   const [viewed, setViewed] = useViewedAsset(projectId, setFailure);
   const { isOver, ...dropZone } = useDrop((files) => void uploads.upload(files));
 
-  const reason = failure ?? subtitles.failures[projectId] ?? listing.failure;
+  const navigate = useNavigate();
+  const failedRun = failure === undefined ? subtitles.failures[projectId] : undefined;
+  const reason = failure ?? failedRun?.reason ?? listing.failure;
   function dismissFailure() {
     setFailure(undefined);
     subtitles.forgetFailure(projectId);
@@ -158,6 +161,11 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
         <div className="asset-library__failure">
           <Notice tone="danger">
             <span>{reason}</span>
+            {failedRun?.lacksModel && (
+              <Button onClick={() => navigate('/settings', { state: { section: 'localAsr' } })}>
+                {t('tools.window.openSettings')}
+              </Button>
+            )}
             <IconButton label={t('assets.dismissError')} onClick={dismissFailure}>
               <X size={16} />
             </IconButton>

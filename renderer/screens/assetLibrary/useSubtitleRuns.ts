@@ -11,7 +11,7 @@ interface SubtitleRuns {
   /** How many files came of it. */
   made: number;
   /** Why the last one that failed did, by project. */
-  failures: Readonly<Record<string, string>>;
+  failures: Readonly<Record<string, { reason: string; lacksModel: boolean }>>;
   extract(
     projectId: string,
     asset: ProjectAsset,
@@ -35,6 +35,7 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
     const isMadeByOther = others.some(
       (other) => subtitlePlace(projectId, { path: other }).path === place.path,
     );
+    let lacksModel = false;
     try {
       const there = await appBridge.file.exists(projectFile(projectId, place.relativePath));
       // They may have been corrected by hand, or are just being made from a sound of the same name.
@@ -45,11 +46,14 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
         language: 'auto',
         outputSrtPath: place.path,
       });
-      if (!answer.success) throw new Error((await isModelMissing()) ? t('subtitles.noModel') : answer.error);
+      if (!answer.success) {
+        lacksModel = await isModelMissing();
+        throw new Error(lacksModel ? t('subtitles.noModel') : answer.error);
+      }
       set(({ made }) => ({ made: made + 1 }));
     } catch (error) {
       const reason = messageOf(error, t('assets.subtitleExtractFailed'));
-      set(({ failures }) => ({ failures: { ...failures, [projectId]: reason } }));
+      set(({ failures }) => ({ failures: { ...failures, [projectId]: { reason, lacksModel } } }));
     } finally {
       set(({ running }) => ({ running: running.filter((other) => other !== path) }));
     }

@@ -127,7 +127,15 @@ export function ViralReplicateVudeziStep({ draft, change }: StepProps) {
           <Button onClick={openTool}>{text('openVudeziTool')}</Button>
         </Notice>
       )}
-      {problem && <Notice tone="danger">{problem}</Notice>}
+      {problem && (
+        <Notice tone="danger">
+          <span>{problem}</span>
+          {/* The settings lie under the wizard, and over that tool. */}
+          {!error && run.needsSpeechModel && (
+            <Button onClick={() => void openToolWindowByKey('openAsrTool')}>{text('openAsrTool')}</Button>
+          )}
+        </Notice>
+      )}
       {!vudeziBrief && !isRunning && run.limitations && <Notice tone="warning">{run.limitations}</Notice>}
       {isRunning && <RunProgress />}
       {vudeziBrief && <VudeziBriefPreview brief={vudeziBrief} report={reportMarkdown} />}
