@@ -2,7 +2,7 @@ import { toProjectAssetUrl } from '../assets';
 import { isPlainObject } from '../json';
 import { baseNameOf } from '../paths';
 import type { CanvasEnvelope } from './CanvasDocument';
-import { collectCanvasNodes } from './canvasGraph';
+import { collectCanvasNodes, type GraphNode } from './canvasGraph';
 import { nodeDisplayLabel } from './nodes/readNodes';
 
 /**
@@ -34,11 +34,14 @@ function withAddresses(node: unknown, projectId: string): unknown {
 function linkByName({ nodes, edges }: CanvasEnvelope): unknown[] {
   const known = collectCanvasNodes(nodes);
   const ids = new Set(known.map(({ id }) => id));
-  const find = (end: unknown, other: unknown) =>
-    ids.has(end as string)
-      ? end
-      : (known.findLast(({ id, data = {} }) => id !== other && nodeDisplayLabel({ id, data }) === end)?.id ??
-        end);
+  const find = (end: unknown, other: unknown) => {
+    if (typeof end !== 'string' || ids.has(end)) return end;
+    // Names of files that come from macOS write "é" as two signs, and models as one.
+    const name = end.normalize();
+    const isMeant = ({ id, data = {} }: GraphNode) =>
+      id !== other && nodeDisplayLabel({ id, data }).normalize() === name;
+    return known.findLast(isMeant)?.id ?? end;
+  };
   return edges.map((edge) => {
     if (!isPlainObject(edge) || (ids.has(edge.source as string) && ids.has(edge.target as string)))
       return edge;

@@ -54,12 +54,15 @@ test('sizes and shares', () => {
   expect(pastedImageFileName('image/png')).not.toBe(pastedImageFileName('image/png'));
 });
 
-test('a pasted picture counts as one only where no text comes with it', () => {
-  const file = new File([], 'a.png');
-  const picture = { kind: 'file', type: 'image/png', getAsFile: () => file } as unknown as DataTransferItem;
-  const text = (type: string) => ({ kind: 'string', type }) as DataTransferItem;
-  expect(clipboardFiles([text('text/html'), picture, picture])).toEqual([file, file]);
-  expect(clipboardFiles([text('text/plain'), picture])).toEqual([]);
+test.each([
+  ['', true],
+  ['a.png\rCafe\u0301', true],
+  ['What stands in a.png', false],
+])('pasted files count beside the text %j: %s', (text, count) => {
+  const files = ['a.png', 'Café.jpg'].map((name) => new File([], name));
+  const items = files.map((file) => ({ kind: 'file', getAsFile: () => file }) as unknown as DataTransferItem);
+  const html = { kind: 'string', type: 'text/html' } as DataTransferItem;
+  expect(clipboardFiles([html, ...items], text)).toEqual(count ? files : []);
 });
 
 test('skills stand by their folders', () => {

@@ -65,11 +65,16 @@ export function formatAttachmentSize(size: number | undefined): string {
   return size < 1024 ** 2 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1024 ** 2).toFixed(1)} MB`;
 }
 
-/** The files of a paste. Office programs add a picture to copied text, where the text is meant. */
-export function clipboardFiles(items: Iterable<DataTransferItem> | null | undefined): File[] {
-  const all = [...(items ?? [])];
-  if (all.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return [];
-  return all.flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
+/**
+ * The files of a paste that comes with this plain text. Office programs add a picture to copied text, where the text is
+ * meant; macOS adds the names to copied files, perhaps without their endings.
+ */
+export function clipboardFiles(items: Iterable<DataTransferItem>, text: string): File[] {
+  const files = [...items].flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
+  const names = files.map(({ name }) => name.normalize());
+  const isName = (line: string) => names.some((name) => name === line || name.startsWith(`${line}.`));
+  const lines = text.normalize().split(/[\r\n]+/);
+  return lines.filter(Boolean).every(isName) ? files : [];
 }
 
 const PASTED_EXTENSIONS: Record<string, string> = {
