@@ -13,7 +13,7 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
  * wait for are a little shorter, so that a failure names it.
  */
 const patience = {
-  setupFiles: 'tests/patience.ts',
+  setupFiles: ['tests/patience.ts', 'tests/homeOnWindows.ts'],
   expect: { poll: { timeout: 120_000 } },
   testTimeout: 180_000,
   hookTimeout: 180_000,

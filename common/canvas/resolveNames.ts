@@ -35,9 +35,12 @@ function withAddresses(node: unknown, projectId: string): unknown {
 function linkByName({ nodes, edges }: CanvasEnvelope): unknown[] {
   const known = collectCanvasNodes(nodes);
   const ids = new Set(known.map(({ id }) => id));
-  const named = groupBy(known, ({ id, data = {} }) => nodeDisplayLabel({ id, data }));
-  const find = (end: unknown, other: unknown) =>
-    ids.has(end as string) ? end : (named.get(end as string)?.findLast(({ id }) => id !== other)?.id ?? end);
+  // Names of files that come from macOS write "é" as two signs, and models as one.
+  const named = groupBy(known, ({ id, data = {} }) => nodeDisplayLabel({ id, data }).normalize());
+  const find = (end: unknown, other: unknown) => {
+    if (typeof end !== 'string' || ids.has(end)) return end;
+    return named.get(end.normalize())?.findLast(({ id }) => id !== other)?.id ?? end;
+  };
   return edges.map((edge) => {
     if (!isPlainObject(edge) || (ids.has(edge.source as string) && ids.has(edge.target as string)))
       return edge;

@@ -293,6 +293,7 @@ test('a reference voice replaces the one before it, and only when it is good', a
 test('the review reads the files of the drama and keeps its findings there', async () => {
   const fresh = await makeShortDrama(2, { shortDramaGenrePlaybookId: 'revenge' });
   const review = () => ask('series:runContinuityReview', { projectId: fresh.id });
+  filesOf(fresh.id).write('characters/._char-narrator.json', '\0');
   const { path, issues, reviewFocus } = await dataOf(review());
   expect(reviewFocus).toHaveLength(4);
   expect(issues.map(({ episodeId, message }) => `${episodeId ?? ''} ${message}`)).not.toContainEqual(

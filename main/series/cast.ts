@@ -94,8 +94,9 @@ async function readJsonFilesInDir<Member>(
   toMember: (record: Record<string, unknown>) => Member,
 ): Promise<PromiseSettledResult<Member>[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  // Not the "._a.json" either that macOS lays beside "a.json" on many a disk.
   const names = entries.flatMap((entry) =>
-    entry.isFile() && entry.name.endsWith('.json') ? entry.name : [],
+    entry.isFile() && /^[^.].*\.json$/s.test(entry.name) ? entry.name : [],
   );
   const read = async (name: string) => {
     try {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { isAbsolute, join, resolve } from 'node:path';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
 import { isSame } from '../../common/json';
@@ -362,7 +362,7 @@ async function defineServer(
   const folder = folderOf(config.name);
   await makeFolder(folder);
   const given = parseMcpArgs(args).map(findFromStart);
-  return { command: findFromStart(command), args: given, ...(env && { env }), folder, log };
+  return { command: findProgram(command), args: given, ...(env && { env }), folder, log };
 }
 
 /**
@@ -373,6 +373,12 @@ function findFromStart(text: string): string {
   const [, option = '', path = ''] = /^(-[^=]*=)?(.*)$/s.exec(text) ?? [];
   const namesFile = /[^./\\]/.test(path) && /[./\\]/.test(path) && !isAbsolute(path);
   return namesFile && existsSync(path) ? option + resolve(path) : text;
+}
+
+/** Windows finds "tools\server.exe" by "tools\server", too: here it is the folder that must be there. */
+function findProgram(command: string): string {
+  const hasFolder = /[/\\]/.test(command) && existsSync(dirname(command));
+  return hasFolder ? resolve(command) : findFromStart(command);
 }
 
 /** What a server writes without a place stays here, and apart from that of others. */

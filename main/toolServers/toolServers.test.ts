@@ -98,6 +98,9 @@ test('each server starts in a folder of its own, whatever it is called', async (
   const folders = await Promise.all(tools.map(pidOf));
   const home = join(realpathSync(dirname(script)), '.tessaloom/tool-servers');
   expect(folders).toEqual([join(home, 'server-notes'), join(home, 'server--')]);
+  // Windows completes the name of a program where it is told to look.
+  const program = { ...server('gone'), command: './no-such-program' };
+  await expect(manager.connectServer(program)).rejects.toThrow(join(process.cwd(), 'no-such-program'));
 });
 
 test('a server that cannot come back yet is tried again, once for all who wait for it', async () => {

@@ -80,8 +80,8 @@ test('a link may name the nodes as the user sees them', async () => {
   const picture = (id: string, label: string) => ({ id, type: 'aiImage', data: { label, prompt: id } });
   put([picture('old', 'Cat'), picture('new', 'Cat')]);
   await write({ nodes: [picture('above', 'Cat')], edges: [{ id: 'e1', source: 'Cat', target: 'above' }] });
-  const edges = [{ id: 'e2', source: 'Cat', target: 'Dog' }];
-  await patch([{ op: 'appendNodes', nodes: [picture('dog', 'Dog')], edges }]);
+  const edges = [{ id: 'e2', source: 'Cat', target: 'Café.png' }];
+  await patch([{ op: 'appendNodes', nodes: [picture('dog', 'Cafe\u0301.png')], edges }]);
   expect(canvas().edges).toMatchObject([
     { source: 'new', target: 'above' },
     { source: 'above', target: 'dog' },

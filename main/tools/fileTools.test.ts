@@ -148,6 +148,9 @@ test('edits replace literally, once or everywhere, and keep a script a script', 
   for (const missing of ['zz', '']) {
     expect((await edit('src/run.sh', missing, 'x')).message).toMatch(/^未找到匹配的文本/);
   }
+  putFile('p1', 'windows.txt', 'a\r\nb\r\n');
+  expect(await edit('windows.txt', 'a\nb', 'c\nd')).toMatchObject({ success: true });
+  expect(readText('p1', 'windows.txt')).toBe('c\r\nd\r\n');
   putFile('p1', 'old.txt', new Uint8Array([0xc4, 0xe3, 0x61])); // GB18030
   expect((await edit('old.txt', 'a', 'b')).message).toContain('不是 UTF-8 文本');
 });

@@ -23,6 +23,11 @@ const DATA_FOLDERS = { linux: '.config', darwin: 'Library/Application Support', 
 /** Long enough for any machine: it only ends what hangs. */
 const HANGS_MS = 120_000;
 
+/** What lets a program take a folder for the user's home, on any system: it must never meet his own data. */
+export function homeVariables(home: string): Record<string, string> {
+  return { HOME: home, USERPROFILE: home, APPDATA: join(home, DATA_FOLDERS.win32) };
+}
+
 export interface ProgramOptions {
   /** Arguments for Node.js: the program's script and what it is started with. */
   args: string[];
@@ -60,10 +65,7 @@ export class TestProgram {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,
-        HOME: this.home,
-        // The same for Windows.
-        USERPROFILE: this.home,
-        APPDATA: join(this.home, DATA_FOLDERS.win32),
+        ...homeVariables(this.home),
         PATH: [this.makeOpener(), process.env.PATH].join(delimiter),
         TESSALOOM_HEADLESS: '1',
         ENABLE_REMOTE_DEBUGGING: 'true',

@@ -55,15 +55,15 @@ test('sizes and shares', () => {
 });
 
 test.each([
-  ['a picture without words', undefined, 1],
-  ['a picture that comes with copied text', 'Sales in May\r\n12', 0],
-  ['a file that comes with its name', 'a.png\r', 1],
-  ['a file that comes with its path', '/home/lin/my a.png', 1],
-])('%s is pasted as what was copied', (_, text, count) => {
-  const picture = { kind: 'file', type: 'image/png', getAsFile: () => new File([], 'a.png') };
-  const words = { kind: 'string', type: text === undefined ? 'text/html' : 'text/plain' };
-  const items = [words, picture] as unknown as DataTransferItemList;
-  expect(clipboardFiles({ items, getData: () => text ?? '' })).toHaveLength(count);
+  ['', true],
+  ['/home/lin/a.png', true],
+  ['a.png\rCafe\u0301', true],
+  ['What stands in a.png', false],
+])('pasted files count beside the text %j: %s', (text, count) => {
+  const files = ['a.png', 'Café.jpg'].map((name) => new File([], name));
+  const items = files.map((file) => ({ kind: 'file', getAsFile: () => file }) as unknown as DataTransferItem);
+  const html = { kind: 'string', type: 'text/html' } as DataTransferItem;
+  expect(clipboardFiles([html, ...items], text)).toEqual(count ? files : []);
 });
 
 test('skills stand by their folders', () => {

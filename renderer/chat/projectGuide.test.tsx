@@ -191,7 +191,7 @@ test.each([
   bridge.answer({ 'asset:upload': { success: false, error: 'disk full' } });
   const getAsFile = () => new File(['x'], name, { type });
   const paste = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), {
-    clipboardData: { items: [{ kind: 'file', type, getAsFile }] },
+    clipboardData: { getData: () => '', items: [{ kind: 'file', type, getAsFile }] },
   });
   await act(async () => void box().dispatchEvent(paste));
   await vi.waitFor(() => expect(document.querySelector('[role="alert"]')?.textContent).toContain(told));

@@ -85,7 +85,8 @@ export async function startDoubles(): Promise<Doubles> {
 
   const env = {
     HOME: home,
-    // Windows keeps there what other systems keep in the home folder.
+    // The same for Windows, which keeps in the other folder what other systems keep there, too.
+    USERPROFILE: home,
     APPDATA: join(home, 'AppData/Roaming'),
     TESSALOOM_SERVICES_FILE: servicesFile,
     NEW_API_BASE_URL: services.gateway.url,

@@ -1,18 +1,11 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { basename, delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import type { TestProgram } from '../../platform/desktop/testing';
+import { homeVariables, type TestProgram } from '../../platform/desktop/testing';
 import { programFile, startStudio } from './startStudio';
 
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
@@ -20,7 +13,7 @@ let studio: TestProgram;
 afterAll(() => studio.quit());
 
 const startAgain = (...args: string[]) =>
-  execFileSync(process.execPath, [programFile, ...args], { env: { ...process.env, HOME: home } });
+  execFileSync(process.execPath, [programFile, ...args], { env: { ...process.env, ...homeVariables(home) } });
 
 test('a start broken off by the user is no failure', async () => {
   // The browser is there by now, and the services are still on their way.
@@ -40,7 +33,8 @@ test('a closed window comes back by the icon and with the next start, and the pr
   await studio.clickIcon();
   await (await studio.window()).waitFor('.project-list-recent');
   await close();
-  await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json'))).toBe(true);
+  const files = () => readdirSync(home, { recursive: true, encoding: 'utf8' }).map((path) => basename(path));
+  await expect.poll(files).toContain('window-state.json');
 
   startAgain();
   await (await studio.window()).waitFor('.project-list-recent');

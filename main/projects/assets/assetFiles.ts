@@ -98,7 +98,9 @@ async function scanAssetFiles(projectId: string, folder: string, linked: string[
     return [];
   }
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const found = entries.map(async (entry) => {
+  // Hidden are films that are just being written, and the "._a.png" that macOS lays beside "a.png" on many a disk.
+  const seen = entries.filter(({ name }) => !name.startsWith('.'));
+  const found = seen.map(async (entry) => {
     const path = join(folder, entry.name);
     const isLinkedAway = entry.isSymbolicLink() && !resolveInside(project, path);
     if (entry.isDirectory() || isLinkedAway) return scanAssetFiles(projectId, path, linked);

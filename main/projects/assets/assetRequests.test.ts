@@ -31,8 +31,8 @@ test('the list holds anchors and episodes, each file once', async () => {
     'assets/anchors/characters/b.jpg',
     'episodes/ep-001/assets/images/c.png',
   ];
-  for (const path of [...images, 'assets/video/old.mov', 'assets/analysis/beats.json'])
-    putFile(projectId, path);
+  const others = ['assets/video/old.mov', 'assets/analysis/beats.json', 'assets/images/._a.png'];
+  for (const path of [...images, ...others]) putFile(projectId, path);
   expect((await list({ type: 'image' })).sort()).toEqual([...images].sort());
   expect(await list({ type: 'image', episodeId: 'ep-001' })).toEqual([images[2]]);
   expect(await list({ type: 'all' })).toHaveLength(4);

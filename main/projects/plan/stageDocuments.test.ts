@@ -97,6 +97,7 @@ test('an episode has documents of its own beside those of the series', async () 
   const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id, workspacePath: `episodes/${id}` }));
   await makeProject({ seriesMode: 'multi', episodes } as Partial<ProjectRecord>);
   putFile(projectId, 'research.md', 'sea');
+  putFile(projectId, '._research.md', '\0');
   putFile(projectId, 'script.md', 'of no episode');
   putFile(projectId, 'episodes/ep-001/script.md', '# ep-001\n\nAct one');
   putFile(projectId, 'episodes/ep-002/script.md', '# ep-002\n\n');

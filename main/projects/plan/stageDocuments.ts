@@ -130,7 +130,8 @@ function stageOf({ frontmatter }: StageDocument, stageId: string): string {
 export async function listStageDocuments(folder: string): Promise<StageDocumentEntry[]> {
   const names = await readdir(folder).catch(() => []);
   const entries = names
-    .filter((name) => name.endsWith('.md'))
+    // Not the "._script.md" either that macOS lays beside "script.md" on many a disk.
+    .filter((name) => name.endsWith('.md') && !name.startsWith('.'))
     .map(async (name): Promise<StageDocumentEntry[]> => {
       const path = join(folder, name);
       const text = await readRegularText(path).catch(() => undefined);

@@ -108,10 +108,10 @@ function finalExportOf(render: string): string {
   return join(dirname(dirname(render)), 'exports', `final${extname(render).toLowerCase()}`);
 }
 
+/** Beside "film.mp4" macOS may lay a "._film.mp4", which is none. */
 function isRender(path: string): boolean {
-  return (
-    basename(dirname(path)) === 'renders' && RENDER_VIDEO_EXTENSIONS.includes(extname(path).toLowerCase())
-  );
+  const isFilm = RENDER_VIDEO_EXTENSIONS.includes(extname(path).toLowerCase());
+  return isFilm && basename(dirname(path)) === 'renders' && !basename(path).startsWith('.');
 }
 
 /** In one step, so that at any moment the film is either where it was rendered or where it belongs. */

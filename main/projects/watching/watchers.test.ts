@@ -211,8 +211,10 @@ test('a project whose folder was exchanged for a copy is followed again', async 
 test('on opening, the newest render fills in for a missing export', async () => {
   const sync = new ExportSync();
   onTestFinished(() => sync.stopAll());
-  const { root, read } = makeWorkspace({ 'renders/a.mp4': 'old', 'renders/b.webm': 'new' });
+  const renders = { 'renders/a.mp4': 'old', 'renders/b.webm': 'new', 'renders/._b.webm': 'no film' };
+  const { root, read } = makeWorkspace(renders);
   utimesSync(join(root, 'renders/a.mp4'), 1, 1);
+  utimesSync(join(root, 'renders/b.webm'), 2, 2);
   await sync.start('p1', root, noWorkDirs);
   expect(read('exports/final.webm')).toBe('new');
   await sync.start('p1', root, noWorkDirs);

@@ -99,7 +99,8 @@ test('interpreters are looked for where each system has them', () => {
   expect(listPythons({}, 'win32').slice(-3)).toEqual(['python3', 'python', 'py']);
 });
 
-test('those who ask at the same time share one search, and the next one looks anew', async () => {
+// A script in the place of an interpreter is none to Windows.
+test.skipIf(process.platform === 'win32')('those who ask at the same time share one search', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'resolve-python-'));
   const python = join(folder, 'python');
   writeFileSync(python, `#!/bin/sh\necho asked >> '${folder}/asked'\nsleep 0.2\necho Python 3.12.1\n`);

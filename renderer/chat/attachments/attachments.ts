@@ -1,6 +1,6 @@
 import type { StageDocumentEntry } from '../../../bridge';
 import { type AssetType, assetTitle, type ProjectAsset } from '../../../common/assets';
-import { toSlashes } from '../../../common/paths';
+import { baseNameOf, toSlashes } from '../../../common/paths';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import { episodeIdFromPath } from '../../../common/storyboard';
 import { type AttachmentKind, type ChatAttachment, fileBaseName } from '../../stores';
@@ -66,19 +66,18 @@ export function formatAttachmentSize(size: number | undefined): string {
 }
 
 /**
- * The files of a paste. Office programs add a picture to copied text, where the text is meant; file managers add the
- * names or paths of copied files, where the files are.
+ * The files of a paste that comes with this plain text. Office programs add a picture to copied text, where the text is
+ * meant; file managers add the names or paths of copied files, perhaps without their endings.
  */
-export function clipboardFiles(clipboard: Pick<DataTransfer, 'items' | 'getData'>): File[] {
-  const items = [...clipboard.items];
-  const files = items.flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
-  if (!items.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return files;
-  const lines = clipboard
-    .getData('text/plain')
-    .split(/[\r\n]+/)
-    .filter(Boolean);
-  const areNames = lines.length > 0 && lines.every((line) => files.some(({ name }) => line.endsWith(name)));
-  return areNames ? files : [];
+export function clipboardFiles(items: Iterable<DataTransferItem>, text: string): File[] {
+  const files = [...items].flatMap((item) => (item.kind === 'file' && item.getAsFile()) || []);
+  const names = files.map(({ name }) => name.normalize());
+  const isName = (line: string) => {
+    const own = baseNameOf(line);
+    return names.some((name) => name === own || name.startsWith(`${own}.`));
+  };
+  const lines = text.normalize().split(/[\r\n]+/);
+  return lines.filter(Boolean).every(isName) ? files : [];
 }
 
 const PASTED_EXTENSIONS: Record<string, string> = {

@@ -98,7 +98,8 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   }
 
   function handlePaste(event: ClipboardEvent): void {
-    const files = props.onPasteImage ? clipboardFiles(event.clipboardData) : [];
+    if (!props.onPasteImage) return;
+    const files = clipboardFiles(event.clipboardData.items, event.clipboardData.getData('text/plain'));
     if (files.length === 0) return;
     event.preventDefault();
     takeFiles(files);
