@@ -12,6 +12,7 @@ export default {
     savedText: 'The article is up to date',
     tryLater: 'Please try again later',
     notSaved: 'The text is not saved yet: see the notice on the page',
+    typedElsewhere: 'Not saved yet: {{names}}. What goes out from here is what was saved last',
     chooseCover: 'Choose from the assets',
     removeCover: 'Remove the cover',
     coverNotSaved: 'The cover was not saved. Please try again later',

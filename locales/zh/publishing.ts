@@ -12,6 +12,7 @@ export default {
     savedText: '发布文档已更新',
     tryLater: '请稍后重试',
     notSaved: '正文还没有保存，请先处理页面上的提示',
+    typedElsewhere: '还没保存：{{names}}。从这里发布的是上次保存的内容',
     chooseCover: '从素材库选择',
     removeCover: '移除封面',
     coverNotSaved: '封面没有保存，请稍后重试',

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, parse } from 'node:path';
+import { nodeResult, readOpenCanvas } from '../../common/canvas';
 import { textOf } from '../../common/json';
-import { resolveCanvasMediaFileName, resolveCanvasMediaOutput } from '../projects';
+import { readTextIfThere } from '../../platform/files';
+import {
+  type CanvasMediaOutput,
+  locateCanvas,
+  resolveCanvasMediaFileName,
+  resolveCanvasMediaOutput,
+} from '../projects';
 
 export interface ResultPlace {
   file: string;
@@ -34,11 +42,41 @@ export async function placeResult(
     const file = join(destDir, fileName);
     return { file, address: file };
   }
-  const { outputDir, episodeId, buildAssetUrl } = await resolveCanvasMediaOutput({
+  const output = await resolveCanvasMediaOutput({
     projectId: projectId ?? '',
     episodeId: text('episodeId'),
     mediaDir,
     targetRelativeDir: text('targetRelativeDir'),
   });
-  return { file: join(outputDir, fileName), address: buildAssetUrl(fileName), episodeId };
+  const { outputDir, episodeId, buildAssetUrl } = output;
+  const nodeId = text('targetFileName') ? undefined : text('nodeId');
+  const name = nodeId
+    ? await spareOthers(fileName, output, { projectId: projectId ?? '', nodeId })
+    : fileName;
+  return { file: join(outputDir, name), address: buildAssetUrl(name), episodeId };
+}
+
+/**
+ * Agents may call a node "cat", and its user has a picture cat.png there: perhaps the very one that the node starts from.
+ * A node replaces nothing but its own last result; else its file becomes "cat-2.png".
+ */
+async function spareOthers(
+  fileName: string,
+  { outputDir, episodeId, buildAssetUrl }: CanvasMediaOutput,
+  { projectId, nodeId }: { projectId: string; nodeId: string },
+): Promise<string> {
+  // The studio's own ids: nobody's file is called so.
+  if (nodeId.startsWith('node-')) return fileName;
+  const canvas = await locateCanvas(projectId, episodeId)
+    .then(({ absolutePath }) => readTextIfThere(absolutePath))
+    .catch(() => undefined);
+  const node = canvas ? readOpenCanvas(canvas).nodes.find(({ id }) => id === nodeId) : undefined;
+  if (!node) return fileName;
+  const own = nodeResult(node.type, node.data);
+  const { name, ext } = parse(fileName);
+  let free = fileName;
+  for (let next = 2; existsSync(join(outputDir, free)) && buildAssetUrl(free) !== own; next += 1) {
+    free = `${name}-${next}${ext}`;
+  }
+  return free;
 }

@@ -1,6 +1,7 @@
 export { AssetServer } from './assets/AssetServer';
 export {
   assetUrlToProjectFilePath,
+  type CanvasMediaOutput,
   resolveAssetUrlToPath,
   resolveAudioInputPath,
   resolveCanvasMediaFileName,

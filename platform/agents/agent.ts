@@ -202,6 +202,10 @@ function hasNoLastWord(entries: RunEntry[], at: number): boolean {
   return Boolean(last?.calls || last?.isBrokenOff);
 }
 
+/** Else the last result is the last word, which may say that all attempts have failed. */
+const ASKED_AGAIN =
+  'The reply ended here without success, and the user asks for it again. Go on; what is done stays done.';
+
 /**
  * The messages as given, with what the thread holds before the first that is no system message. A question that the
  * thread holds already stands there, with the calls that were made for it.
@@ -212,13 +216,16 @@ function openTranscript(messages: InputMessage[], recalled: RunEntry[], turnId?:
   );
   const request = transcript.findLast((entry) => entry.role === 'user');
   const known = turnId && recalled.find((entry) => entry.role === 'user' && entry.turnId === turnId);
+  const first = transcript.findIndex((entry) => entry.role !== 'system');
   if (known && request) {
-    transcript.splice(transcript.indexOf(request), 1);
+    // What is told along with the question stays right before it.
+    const along = transcript.splice(first).filter((entry) => entry !== request);
     // A long one is recalled shortened.
     Object.assign(known, { kind: 'request', text: request.text });
-  } else if (request) {
-    request.kind = 'request';
+    const begun: RunEntry[] =
+      recalled.at(-1) === known ? [] : [{ role: 'user', text: ASKED_AGAIN, kind: 'feedback' }];
+    return [...transcript, ...recalled.toSpliced(recalled.indexOf(known), 0, ...along), ...begun];
   }
-  const first = transcript.findIndex((entry) => entry.role !== 'system');
+  if (request) request.kind = 'request';
   return transcript.toSpliced(first < 0 ? transcript.length : first, 0, ...recalled);
 }

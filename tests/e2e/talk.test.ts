@@ -81,8 +81,13 @@ test('a turn: a question is answered, a document sent back and approved, a reply
   expect(await talk()).toMatch(/先定灯光。\s+暖\s+那就暖光。[\s\S]+还缺声音/);
 
   chat.reply({ last: '讲个故事' }, { text: '从前有一艘船。'.repeat(500), stream: { pause: 20 } });
-  await send('讲个故事');
+  await main.type('.composer__text:enabled', '讲个故事');
+  // Pressed twice, and typed on at once: the words stand in the box, and their space stops nothing.
+  await main.page.locator(sendButton).click({ count: 2 });
+  await main.page.keyboard.type('a b');
   await main.waitFor('.chat-list ::-p-text(从前有一艘船)');
+  expect(await main.page.$eval('.composer__text', (box) => (box as HTMLTextAreaElement).value)).toBe('a b');
+  for (const _ of 'a b') await main.page.keyboard.press('Backspace');
   await main.click('.composer__send ::-p-text(停止生成)');
   chat.reply({ last: '晚安' }, { text: '晚安，船长。' });
   await send('晚安');

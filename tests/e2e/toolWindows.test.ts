@@ -102,6 +102,12 @@ test('a portrait speaks for as long as its recording, and is paid for once', asy
   expect(jobs.slice(before).map(({ body }) => body)).toMatchObject([
     { model: 'infinitalk', duration: 4, size: '1080x1920' },
   ]);
+
+  await main.page.keyboard.press('Escape');
+  await main.click('[aria-label="记忆"]');
+  await main.click('.media-task ::-p-text(口播视频生成)');
+  await main.waitFor('.task-details video');
+  await main.page.keyboard.press('Escape');
 });
 
 test('speech that was made while its window was closed is there when it is asked for again', async () => {

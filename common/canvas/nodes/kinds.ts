@@ -101,9 +101,14 @@ export const OUTCOME_FIELDS: ReadonlySet<string> = new Set([
   ...Object.values(AI_RESULT_FIELDS),
 ]);
 
-export function nodeHasResult(type: string | undefined, data: Record<string, unknown>): boolean {
+/** What a node has made: an address, or a text. */
+export function nodeResult(type: string | undefined, data: Record<string, unknown>): unknown {
   const field = ownValue<string>(AI_RESULT_FIELDS, type);
-  return field !== undefined && Boolean(data[field]);
+  return field && data[field];
+}
+
+export function nodeHasResult(type: string | undefined, data: Record<string, unknown>): boolean {
+  return Boolean(nodeResult(type, data));
 }
 
 /** Whether somebody wants a medium made again. The node keeps it until the next is there. */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
+import { makeBrief } from '../../../common/breakdown/fixtures';
 import { type PendingGate, parsePhaseMilestone, type StreamChunk } from '../../../common/chat';
 import { getPlanArtifactSpec } from '../../../common/storyboard';
 import { until } from '../../../platform/agents/testing/studio';
@@ -302,6 +303,22 @@ test('a faulty file is sent back to work once, then the user decides', async () 
   expect(studio.told('orchestrator').at(-1)).toContain('请继续委派 researcher');
 });
 
+test('an agent that hands in its faulty file once more hears again what is wrong with it', async () => {
+  const projectId = await studio.project({ autoApprove: true, projectType: 'viral-replicate' });
+  putFile(projectId, 'research.md', PLAN_TEXTS.researcher);
+  putFile(projectId, 'vudezi-brief.json', JSON.stringify(makeBrief()));
+  const again = { toolCalls: [delegate('viralWriter')] };
+  studio.script(again, again, { text: '没写好。' });
+  const script = PLAN_TEXTS.viralWriter;
+  studio.writes('viralWriter', script);
+  studio.writes('viralWriter', script, sha256Of(script));
+  const request = studio.say(projectId, '继续');
+  await studio.finish(projectId);
+  const parts = (await studio.reply(request)).parts ?? [];
+  const told = parts.flatMap(({ type, content }) => (type === 'phase-milestone' ? content : []));
+  expect(told.at(-1)).toContain('Reference Beat Map');
+});
+
 test.each([
   { while: 'a plan file waits for approval', step: delegate('researcher') },
   { while: 'a question waits', step: question },
@@ -563,7 +580,18 @@ test('a question that is asked again is there once, with the calls that were mad
     studio.runs.enqueue({ ...request, streamId: randomUUID(), assistantMessageId: randomUUID() });
     await studio.finish(projectId);
   }
-  expect(conversation()).toEqual(['user: 写一句口号', 'assistant calls:', expect.stringMatching(/^tool: /)]);
+  // The last word is the user's: a result may say that nothing more is to be tried.
+  const after = ['assistant calls:', expect.stringMatching(/^tool: /), 'user: The reply en'];
+  expect(conversation()).toEqual(['user: 写一句口号', ...after]);
+
+  // How the project stands is told with the question, not behind the calls, where it would announce nothing.
+  putFile(projectId, 'exports/final.mp4', 'film');
+  studio.script({ text: '写好了。' });
+  studio.runs.enqueue({ ...request, streamId: randomUUID(), assistantMessageId: randomUUID() });
+  await studio.finish(projectId);
+  expect(conversation()).toEqual(['user: [系统状态]\n已经做好：', ...after]);
+  const asked = studio.gateway.asked('orchestrator').at(-1)!.messages;
+  expect(asked.find(({ role }) => role === 'user')?.content).toMatch(/下面是用户的消息\]\s+写一句口号$/);
 });
 
 test('after a kill the agents know what was done, and what was broken off', async () => {

@@ -88,6 +88,24 @@ test('a picture with references lands in the project, and the stored references 
   expect(doubles.gateway.seen({ path: '/v1/images/edits' })).toHaveLength(1);
 });
 
+test('a picture whose node is called like a picture of the user takes the place of its own last one alone', async () => {
+  const projectId = 'with-cat';
+  const folder = getProjectDir(projectId);
+  const images = join(folder, 'assets', 'images');
+  await mkdir(images, { recursive: true });
+  await writeFile(join(images, 'cat.png'), 'of the user');
+  const makeCat = async (resultImageUrl?: string) => {
+    const cat = { id: 'cat', type: 'aiImage', position: { x: 0, y: 0 }, data: { resultImageUrl } };
+    await writeFile(join(folder, 'canvas.json'), JSON.stringify({ nodes: [cat], edges: [] }));
+    const task = await end((await ask('generate', { ...wish, projectId, nodeId: 'cat' })).taskId);
+    return (task.result as { assetUrl: string }).assetUrl;
+  };
+  const made = `asset://${projectId}/images/cat-2.png`;
+  expect([await makeCat(), await makeCat(made)]).toEqual([made, made]);
+  expect(readdirSync(images).sort()).toEqual(['cat-2.png', 'cat.png']);
+  expect(await readFile(join(images, 'cat.png'), 'utf8')).toBe('of the user');
+});
+
 test('a picture that was made before the program ended is only fetched at the next start', async () => {
   const bytes = await picture('64x32', 'a blue door');
   const url = doubles.files.put('/blue.png', bytes);

@@ -147,7 +147,15 @@ test('agents hear of the pictures that the user has put there himself', async ()
     'assets/images/node-1718000000-2.png',
     'assets/images/1718000000000-0a1b2c3d-0000.png',
     'assets/anchors/characters/char-a.jpg',
+    'assets/images/cat.png',
   ];
   for (const path of pictures) putFile(projectId, path);
+  const cat = {
+    id: 'cat',
+    type: 'aiImage',
+    position: { x: 0, y: 0 },
+    data: { resultImageUrl: 'asset://p1/images/cat.png' },
+  };
+  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat], edges: [] }));
   expect(await listUploadedPictures(projectId)).toEqual(['asset://p1/images/%E7%93%B6%E5%AD%90.png']);
 });

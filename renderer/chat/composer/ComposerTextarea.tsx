@@ -199,8 +199,13 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
         <span className="composer__gap" />
         {props.trailingInline}
         {isStreaming && props.onStop ? (
-          // The second press of a double-click on "send" is none on what has taken its place.
-          <Button className="composer__send" onClick={({ detail }) => detail < 2 && props.onStop?.()}>
+          // The second press of a double-click on "send" is none on what has taken its place. Nor does it take the focus
+          // from the text: the next space would stop the work.
+          <Button
+            className="composer__send"
+            onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
+            onClick={({ detail }) => detail < 2 && props.onStop?.()}
+          >
             <Square size={14} />
             {t('guide.stopGeneration')}
           </Button>

@@ -1,9 +1,11 @@
 import { FileText, RefreshCw } from 'lucide-react';
 import { type ReactNode, useCallback } from 'react';
 import { messageOf } from '../../../common/errors';
-import { type Place, type ProjectRecord, placeKey } from '../../../common/project';
+import { stageDocumentFileName } from '../../../common/pipeline';
+import { type Place, type ProjectRecord, placeFields, placeKey } from '../../../common/project';
+import { ARTICLE_STEP } from '../../../common/workflow';
 import { useTranslation } from '../../language';
-import { showNotification, usePlace, useProjectStore } from '../../stores';
+import { showNotification, textKey, usePlace, useProjectStore, useUnsavedTexts } from '../../stores';
 import { Button, EmptyState, IconButton, Input, MarkdownView, Notice, Spinner } from '../../widgets';
 import { DocumentEditor } from '../documents/DocumentEditor';
 import { OtherVersionNotice } from '../documents/OtherVersionNotice';
@@ -21,6 +23,8 @@ import '../documents/EditorPage.css';
 import './PublishPreview.css';
 
 const STAGE = 'publish';
+/** What may go out from here, and can be open in an editor of its own, too. */
+const FILES = [STAGE, ARTICLE_STEP].map(stageDocumentFileName);
 
 interface PublishPreviewProps {
   /** Stands in the place of the page's name. */
@@ -48,6 +52,8 @@ function Article({ title, place, project }: PublishPreviewProps & { place: Place
   const { read, save, discard } = useTextDocuments.getState();
   const topic = project.topic ?? '';
   const { folder } = source;
+  const unsaved = useUnsavedTexts(({ keys }) => keys);
+  const typedElsewhere = FILES.filter((path) => unsaved.includes(textKey({ ...placeFields(place), path })));
 
   // Text that was typed and never saved is still there, also after a restart.
   const isEditing = publication.title !== undefined || isUnsaved(document);
@@ -140,6 +146,13 @@ function Article({ title, place, project }: PublishPreviewProps & { place: Place
             )}
             <div className="editor-page__messages">
               {error && <Notice tone="danger">{error}</Notice>}
+              {typedElsewhere.length > 0 && (
+                <Notice tone="warning">
+                  {t('publishing.typedElsewhere', {
+                    names: typedElsewhere.join(t('chat.interrupted.separator')),
+                  })}
+                </Notice>
+              )}
               <OtherVersionNotice source={source} document={document} />
             </div>
           </div>

@@ -68,6 +68,12 @@ test('films have one label, so their rows name the episode', async () => {
   expect(text()).toContain('2 EP02 · Harbour');
 });
 
+test('what a tool has made is called by the tool, in the language of the window', async () => {
+  await shown.click(shown.button('View task history'));
+  await push(task('1', 'completed', { label: '口播视频生成' }));
+  expect(text()).toContain('Lip Sync Video');
+});
+
 test('a deleted task goes, a refused deletion leaves it', async () => {
   await push(task('1', 'completed'));
   await shown.click(shown.button('View task history'));

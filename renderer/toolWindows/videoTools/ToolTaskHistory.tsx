@@ -27,7 +27,7 @@ export function ToolTaskHistory({ tasks, selectedId, onSelect }: ToolTaskHistory
         {({ id, status, createdAt }) => (
           <button type="button" aria-pressed={id === selectedId} onClick={() => onSelect(id)}>
             <Dot tone={TONES[status]} />
-            <span>{status}</span>
+            <span>{t(`mediaTasks.status.${status}`)}</span>
             <time>{formatTaskTime(createdAt)}</time>
             <small>{id.slice(0, 8)}</small>
           </button>

@@ -13,6 +13,9 @@ export interface Call {
 /** What the program adds to a conversation by itself to keep a model at its work. */
 const REMINDER = /^(规划阶段|检测到 video|已完成足够|canvas\.json|请基于|Continue\.|用户已停止)/;
 
+/** Ends a conversation in which a reply has failed, and is wanted again. */
+const ASKED_AGAIN = /^The reply ended here/;
+
 const STATE_NOTE = /^\[系统状态\][\s\S]*?下面是用户的消息\]\s*/;
 
 /** A request as the one who is asked reads it: what is wanted, and what has been done for it so far. */
@@ -29,8 +32,12 @@ export class Talk {
   /** Since the wish, in their order. */
   readonly calls: Call[];
 
+  /** Whether the user has pressed "retry" over what stands there. */
+  readonly isAskedAgain: boolean;
+
   constructor(private readonly request: ChatRequest) {
-    const { messages } = request;
+    const messages = request.messages.filter(({ content }) => !ASKED_AGAIN.test(messageText(content)));
+    this.isAskedAgain = ASKED_AGAIN.test(messageText(request.messages.at(-1)?.content));
     const whole = messages.map(({ content }) => messageText(content));
     this.state = whole.flatMap((text) => STATE_NOTE.exec(text) ?? []).at(-1) ?? '';
     const texts = whole.map((text) => text.replace(STATE_NOTE, ''));

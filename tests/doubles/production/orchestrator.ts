@@ -117,7 +117,7 @@ function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatR
   if (/规划链已完成/.test(said) && MAKES.test(talk.wish) && !isRedone) return delegate(talk, done, 'full');
   const expected = /当前应委派 (\w+)/.exec(said)?.[1];
   if (expected) return delegate(talk, expected);
-  if (/请等待用户|停止继续委派|直接结束本轮/.test(said)) {
+  if (/请等待用户|停止继续委派|直接结束本轮/.test(said) && !talk.isAskedAgain) {
     return say(
       talk.inWords(
         '好的，先停在这里。想继续的时候告诉我。',

@@ -58,7 +58,9 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
   const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
   const episodeIdHint = run.episodeId ?? proof?.artifact.episodeId;
   const file = await readPlanArtifact(run.projectId, fileName, { episodeIdHint });
-  const fault = proof ? await findFault(run, step, proof, file) : findMissingProof(key, report);
+  const fault = proof
+    ? await findFault(run, step, proof, file)
+    : await withStandingFault(run, key, findMissingProof(key, report), file);
 
   if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
   // One whose write was cut off or refused wanted to change it.
@@ -73,7 +75,7 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
     report.stopLoop();
   }
   const feedback = fault.advice ?? fault.text;
-  return failed(fault.told ?? feedback, feedback + CLOSING_WORDS[outcome]);
+  return failed(fault.told ?? fault.text, feedback + CLOSING_WORDS[outcome]);
 }
 
 const CLOSING_WORDS = {
@@ -107,6 +109,21 @@ function findMissingProof(
   const text = missingProofText(key);
   const told = translateMain('chatRuns.nothingWritten');
   return { reason: NOT_WRITTEN, text, advice: text + askUserHint(key), told };
+}
+
+/** An agent that hands in a faulty file once more, just as it was, has written nothing: it must hear what is wrong with it. */
+async function withStandingFault(
+  { projectId }: DelegationRun,
+  key: PlanPrimitiveId,
+  missing: Fault & { reason: string },
+  { content, episodeId }: PlanFile,
+): Promise<Fault & { reason: string }> {
+  if (missing.reason !== NOT_WRITTEN || !content?.trim()) return missing;
+  const verdict = await validatePlanStep(projectId, key, { episodeIdHint: episodeId });
+  if (verdict.ok || !verdict.feedback) return missing;
+  const { feedback } = verdict;
+  const { text, advice } = missing;
+  return { ...missing, text: `${feedback}\n${text}`, advice: `${feedback}\n${advice}`, told: feedback };
 }
 
 async function findFault(

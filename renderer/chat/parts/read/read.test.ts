@@ -187,9 +187,12 @@ test('an agent that failed says why, and one that was broken off does not run fo
   const [delegation] = readMessage(failed, { showDelegationBlocks: true }).delegations;
   expect(delegation).toMatchObject({ state: 'error', reason: '没有网络' });
   // Sent back, it has said that all is well.
-  const told = milestone('researcher', { status: 'error', errorMessage: '没有写成' });
-  const again = [result('agent-researcher', { success: false, text: '写好了。' }), call('agent-researcher')];
-  const tries = [call('agent-researcher'), told, ...again, again[0]!];
+  const told = milestone('viralWriter', { status: 'error', errorMessage: '没有写成' });
+  const again = [
+    result('agent-viralWriter', { success: false, text: '写好了。' }),
+    call('agent-viralWriter'),
+  ];
+  const tries = [call('agent-viralWriter'), told, ...again, again[0]!];
   const reasons = readMessage(tries, { showDelegationBlocks: true }).delegations.map(({ reason }) => reason);
   expect(reasons).toEqual(['没有写成', '没有写成']);
   const broken = readMessage([call('agent-researcher', {}, 'running')], { showDelegationBlocks: true });

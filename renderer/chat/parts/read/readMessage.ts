@@ -11,6 +11,7 @@ import {
   type ZeravuraruRenderReady,
 } from '../../../../common/chat';
 import { isPlainObject, textOf, tryParseJson } from '../../../../common/json';
+import { normalizeAgentId } from '../../../../common/pipeline';
 import { analyzeToolCallInterruption, isWorkflowSubAgentId } from '../../../stores';
 import type { MessagePartsProps } from '../types';
 import { type Answer, type FileRow, readFileRow } from './activity';
@@ -217,10 +218,10 @@ function readDelegations(
   isCutOff: boolean,
 ) {
   // An agent that is sent back has one milestone all the same, behind its first call.
-  const reasons = new Map(
+  const reasons = new Map<string, string | undefined>(
     all.flatMap(({ type, content }) => {
       const told = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-      return told?.status === 'error' ? [[told.agentId, told.errorMessage] as const] : [];
+      return told?.status === 'error' ? [[normalizeAgentId(told.agentId), told.errorMessage] as const] : [];
     }),
   );
   return all.flatMap((call, at) => {
