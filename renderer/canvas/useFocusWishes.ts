@@ -1,7 +1,8 @@
 import { useReactFlow, useStoreApi } from '@xyflow/react';
 import { useEffect } from 'react';
-import type { CanvasNode } from '../../common/canvas';
+import { type CanvasNode, findWish } from '../../common/canvas';
 import { useCanvasStore } from '../stores';
+import { isEditableTarget } from '../widgets';
 import { boxOf } from './openingViewport';
 import { reveal } from './useReveal';
 
@@ -23,6 +24,7 @@ export function useFocusWishes(): void {
       const node = getInternalNode(canvasFocusNodeId);
       if (!node) return;
       followed = wish;
+      if (findWish([node as unknown as CanvasNode])) chooseInPlaceOfOther(canvasFocusNodeId);
       const { x, y } = node.internals.positionAbsolute;
       const { width, height } = { ...boxOf(node as unknown as CanvasNode), ...node.measured };
       if (canvasFocusMove === 'reveal') {
@@ -35,4 +37,10 @@ export function useFocusWishes(): void {
     }, SETTLE_MS);
     return () => clearTimeout(timer);
   }, [wish, graph, getInternalNode, setCenter, getZoom, getViewport, setViewport]);
+}
+
+/** The panel of a node chosen before would offer to make that one again, beside the new one. */
+function chooseInPlaceOfOther(nodeId: string): void {
+  const { selectedNodeId, choose } = useCanvasStore.getState();
+  if (selectedNodeId !== null && !isEditableTarget(document.activeElement)) choose([nodeId]);
 }

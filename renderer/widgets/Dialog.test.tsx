@@ -46,3 +46,26 @@ test('a dialog that comes by itself takes no key that was meant for something el
   expect(start).not.toHaveBeenCalled();
   await shown.close();
 });
+
+const behind = vi.fn();
+
+function Left() {
+  const [isOpen, setOpen] = useState(true);
+  if (!isOpen) return <Button onClick={behind}>Behind</Button>;
+  return <Dialog title="Film" footer={<Button onClick={() => setOpen(false)}>Done</Button>} />;
+}
+
+test('a double click that closes a dialog presses nothing behind it', async () => {
+  const shown = await renderForTest(<Left />);
+  const click = (name: string, detail: number) =>
+    act(async () => {
+      shown.button(name).dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+    });
+  await click('Done', 1);
+  await click('Behind', 2);
+  expect(behind).not.toHaveBeenCalled();
+  await click('Behind', 1);
+  await click('Behind', 2);
+  expect(behind).toHaveBeenCalledTimes(2);
+  await shown.close();
+});

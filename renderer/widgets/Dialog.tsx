@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useState } from 'react';
 import { t } from '../language';
 import { IconButton } from './Button';
 import { joinClassNames } from './joinClassNames';
@@ -43,6 +43,7 @@ export function Dialog({
 }: DialogProps) {
   const [opener] = useState(findOpener);
   const [goBack] = useState(() => rememberPlace(opener));
+  useEffect(() => ignoreSecondPress, []);
   return (
     <Radix.Root open onOpenChange={(open) => !open && !mustAnswer && onClose?.()}>
       <Radix.Portal>
@@ -101,6 +102,21 @@ function doMainAction(event: KeyboardEvent<HTMLElement>): void {
   event.currentTarget
     .querySelector<HTMLElement>('.tl-dialog__foot .tl-button--primary:not([disabled])')
     ?.click();
+}
+
+/** The second half of a double click that closed a dialog is not meant for what lay behind it. */
+function ignoreSecondPress(): void {
+  const kinds = ['mousedown', 'click', 'dblclick'] as const;
+  const judge = (event: MouseEvent) => {
+    if (event.detail > 1) {
+      event.stopPropagation();
+      event.preventDefault();
+      return;
+    }
+    // Another press has begun.
+    for (const kind of kinds) window.removeEventListener(kind, judge, true);
+  };
+  for (const kind of kinds) window.addEventListener(kind, judge, true);
 }
 
 /** Where the focus goes back to. The entry of a menu is gone by then, the button of the menu is not. */

@@ -24,6 +24,24 @@ const send = async (text: string) => {
 };
 const pictures = () => doubles.gateway.requests.filter(({ path }) => path.includes('/images/'));
 
+test('what is new on the canvas takes the panel from the node that was chosen before', async () => {
+  const wish = async (id: string, label: string) => {
+    const node = { id, type: 'aiImage', data: { label, prompt: label } };
+    const write = { toolCalls: [{ name: 'write_canvas_json', arguments: { nodes: [node] } }] };
+    doubles.gateway.chat.reply({ tool: 'agent-researcher' }, write, { text: `选中“${label}”` });
+    await send(`给我画一只${label}`);
+    await main.waitFor(`.chat-list ::-p-text(选中“${label}”)`);
+    await main.click('nav button ::-p-text(画布)');
+  };
+  await wish('dog', '黑狗');
+  await main.click('.react-flow__node[data-id="dog"]');
+  await main.waitFor('.right-panel ::-p-text(黑狗)');
+  await main.click('nav button ::-p-text(概览)');
+  await wish('bird', '白鸟');
+  await main.waitFor('.right-panel ::-p-text(白鸟)');
+  await main.click('nav button ::-p-text(概览)');
+});
+
 test('one picture is wished for without a plan, made by its own button, and waits for its article', async () => {
   const node = { id: 'cat', type: 'aiImage', data: { label: '橘猫', prompt: '窗台上的橘猫' } };
   const asked: string[] = [];

@@ -523,8 +523,12 @@ test.each([
     );
     studio.says('viralWriter', { text: '全剧大纲已写好。' });
     const before = studio.told('orchestrator').length;
-    studio.say(projectId, '策划全剧');
+    const request = studio.say(projectId, '策划全剧');
     await studio.finish(projectId);
+    // The outline is no script.
+    const { parts = [] } = await studio.reply(request);
+    const done = parts.filter(({ type, status }) => type === 'phase-milestone' && status === 'complete');
+    expect(done.map(({ content }) => JSON.parse(content).fileName)).toEqual(adapted ? [undefined] : []);
     expect(toldBack()).toEqual([expect.stringMatching(answer), expect.stringContaining('没有指定分集')]);
     expect(studio.told('orchestrator')).toHaveLength(before + 2);
   },

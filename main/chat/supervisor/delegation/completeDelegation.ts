@@ -96,7 +96,8 @@ async function judge(
       return { outcome: 'failed', text: cut };
     }
   }
-  run.showMilestone(buildCompleteMilestone(agentKey));
+  // Only a step of the plan leaves its file.
+  run.showMilestone({ ...buildCompleteMilestone(agentKey), fileName: undefined });
   return { outcome: 'success', text };
 }
 

@@ -60,7 +60,7 @@ export function AnchorCard(props: AnchorCardProps) {
         {generateLabel}
       </Button>
       {refusal && (
-        <small role="alert" title={refusal}>
+        <small className="tl-few-lines" role="alert" title={refusal}>
           {refusal}
         </small>
       )}
