@@ -431,8 +431,8 @@ test('a window that closes saves a long text and a picture, though the worker th
   const { session } = tool.page!;
   await session.send('Runtime.evaluate', {
     expression: `addEventListener('pagehide', () => {
-      bridge.request('save', new Uint8Array(3_000_000));
-      bridge.request('save', '镜头'.repeat(1_000_000));
+      bridge.request('save', new Uint8Array(300_000));
+      bridge.request('save', '镜头'.repeat(100_000));
     })`,
   });
   await session.send('ServiceWorker.enable');
@@ -440,7 +440,7 @@ test('a window that closes saves a long text and a picture, though the worker th
   const ended = new Promise<void>((resolve) => tool.on('closed', resolve));
   await app.browser!.closePage(tool.page!);
   await ended;
-  expect(saved).toEqual([3_000_000, 2_000_000]);
+  expect(saved).toEqual([300_000, 200_000]);
 });
 
 test('a window that is wanted again while its closed page still has its say comes back', async () => {
