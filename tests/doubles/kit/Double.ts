@@ -67,6 +67,9 @@ export class Double {
         response.destroy();
       });
     this.server = this.options.tls ? createTlsServer(certificate, answer) : createServer(answer);
+    // A busy test may keep this process from answering for longer than the usual five seconds: a client would send its
+    // next request into a connection that is just being closed.
+    this.server.keepAliveTimeout = 120_000;
     await new Promise<void>((listening) => this.server!.listen(0, '127.0.0.1', listening));
     const scheme = this.options.tls ? 'https' : 'http';
     this.url = `${scheme}://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
