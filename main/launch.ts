@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { messageOf } from '../common/errors';
 import { version as APP_VERSION } from '../package.json';
 import { app, CannotStart, notifications } from '../platform/desktop';
-import { hasHostedService, ignoreServiceOverrides } from './remote/service-config';
+import { hasHostedService, ignoreServiceOverrides } from './service-config';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
 // they start side by side. A second start ends before it has loaded any of them.

@@ -33,9 +33,9 @@ import {
   seeProjects,
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
-import { serviceConfig } from './remote';
 import { sendToAllWindows, setMainLanguage } from './requests';
 import { prepareSchedule } from './schedule';
+import { serviceConfig } from './service-config';
 import {
   beforeProjectsDirChanges,
   ensureBrowserControlEntry,

@@ -1,4 +1,5 @@
-import { FunctionHttpError, formatEdgeFunctionError, hasHostedService } from '../remote';
+import { FunctionHttpError, formatEdgeFunctionError } from '../remote';
+import { hasHostedService } from '../service-config';
 import { supabaseAuthService } from './SupabaseAuthService';
 
 /** Short-lived keys of the account's cloud storage. */

@@ -1,7 +1,7 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import { system } from '../../platform/desktop';
-import { hasHostedService } from '../remote';
 import { answer, registerIpcHandler, translateMain } from '../requests';
+import { hasHostedService } from '../service-config';
 import { setMonitoringUser } from '../shell';
 import { supabaseAuthService } from './SupabaseAuthService';
 

@@ -9,7 +9,7 @@ import {
   type ToolMap,
   type Workflow,
 } from '../../platform/agents';
-import { serviceConfig } from '../remote';
+import { serviceConfig } from '../service-config';
 import { createSkillsWorkspace } from '../skills';
 import type { HeldToolId } from '../tools';
 import { createFurtherTools } from './createAgentTools';

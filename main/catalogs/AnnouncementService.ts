@@ -2,7 +2,7 @@ import type { Announcement } from '../../common/home';
 import { compareVersions, parseVersion } from '../../common/updates';
 import { app } from '../../platform/desktop';
 import { getAnonSupabaseClient } from '../account';
-import { hasHostedService } from '../remote';
+import { hasHostedService } from '../service-config';
 
 export class AnnouncementService {
   constructor(private readonly appVersion = () => app.version) {}

@@ -1,6 +1,6 @@
 import { getHomeLinkTarget, type HomeBanner } from '../../common/home';
 import { getAnonSupabaseClient } from '../account';
-import { hasHostedService } from '../remote';
+import { hasHostedService } from '../service-config';
 
 interface BannerRow {
   id: string;

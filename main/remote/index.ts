@@ -32,5 +32,4 @@ export {
   request,
 } from './request';
 export { saveBody } from './saveBody';
-export { hasHostedService, type ServiceConfig, serviceConfig } from './service-config';
 export { trimTrailingSlashes } from './trimTrailingSlashes';

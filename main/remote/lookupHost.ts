@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns';
 import type { LookupFunction } from 'node:net';
-import { serviceConfig } from './service-config';
+import { serviceConfig } from '../service-config';
 
 /** A look-up that knows the `hosts` of the service settings, for libraries with connections of their own. */
 export const lookupHost: LookupFunction = (hostname, options, callback) => {

@@ -2,7 +2,8 @@ import { getEventListeners } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { NoAnswer, request, serviceConfig } from '.';
+import { serviceConfig } from '../service-config';
+import { NoAnswer, request } from '.';
 
 const servers: ReturnType<typeof createServer>[] = [];
 afterAll(() => servers.forEach((server) => void server.close()));

@@ -2,8 +2,8 @@ import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
 import { AddressRefused, afterAwake, isPrivateAddress, lookupPublic } from '../../platform/network';
 import { rememberSecret } from '../../platform/secrets';
+import { serviceConfig } from '../service-config';
 import { AnswerTooLarge, parseAnswer } from './parseAnswer';
-import { serviceConfig } from './service-config';
 
 export interface RequestOptions {
   method?: string;

@@ -1,8 +1,7 @@
 import { createTranslator } from '../../common/text';
-import { hasHostedService } from '../remote';
+import { hasHostedService } from '../service-config';
 
-// Asked for each text: while the program loads, the other file may not have been read yet.
-const translator = createTranslator(undefined, () => hasHostedService());
+const translator = createTranslator(undefined, hasHostedService);
 
 /** The text of a key in the main process's language. */
 export const translateMain = translator.translate;

@@ -1,4 +1,5 @@
-import { gatewayRoot, serviceConfig, trimTrailingSlashes } from '../remote';
+import { gatewayRoot, trimTrailingSlashes } from '../remote';
+import { serviceConfig } from '../service-config';
 
 /** The gateway that a fresh settings file names; empty when none is set up. */
 export function getDefaultNewApiBaseUrl(): string {

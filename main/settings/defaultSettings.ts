@@ -10,7 +10,8 @@ import {
   type TtsVoice,
 } from '../../common/settings';
 import { getAppDir } from '../folders';
-import { serviceConfig, trimTrailingSlashes } from '../remote';
+import { trimTrailingSlashes } from '../remote';
+import { serviceConfig } from '../service-config';
 import { getDefaultNewApiBaseUrl } from './baseUrl';
 
 /** What a new installation starts with. */

@@ -1,5 +1,5 @@
 import type { Database } from '../../platform/database';
-import { hasHostedService } from '../remote';
+import { hasHostedService } from '../service-config';
 import { SfxCatalogService } from './catalog/SfxCatalogService';
 import { JianyingCacheScannerService } from './own/JianyingCacheScannerService';
 import { UserSfxCatalogService } from './own/UserSfxCatalogService';

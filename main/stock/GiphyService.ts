@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import type { GiphyGif, GiphySearchResult } from '../../common/stock';
-import { request, serviceConfig } from '../remote';
+import { request } from '../remote';
 import { translateMain } from '../requests';
+import { serviceConfig } from '../service-config';
 import { downloadToAssets } from './downloadToAssets';
 import { figure, readAnswer, resultsOf, words } from './readAnswer';
 

@@ -5,8 +5,8 @@ import {
   KEYCHAIN_PLACEHOLDER,
   type McpServerConfig,
 } from '../../common/settings';
-import { serviceConfig } from '../remote';
 import { answer, registerIpcHandler } from '../requests';
+import { serviceConfig } from '../service-config';
 import { mapSecretTexts } from '../settings';
 import { browserMcp } from './browserControl/BrowserMcp';
 import { registerBrowserControlHandlers } from './browserControl/registerBrowserControlHandlers';

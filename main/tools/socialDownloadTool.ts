@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { COLLECT_MODES } from '../../common/collectors';
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
-import { serviceConfig } from '../remote';
+import { serviceConfig } from '../service-config';
 import { TOOL_IDS } from './toolIds';
 
 const text = z.string().optional();

@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { isPlainObject, textOf } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { request, serviceConfig } from '../remote';
+import { request } from '../remote';
+import { serviceConfig } from '../service-config';
 import { getSettings } from '../settings';
 import { TOOL_IDS } from './toolIds';
 

@@ -4,7 +4,7 @@ import { isPlainObject, tryParseJson } from '../../common/json';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { OssService, supabaseAuthService } from '../account';
 import { getAppDir } from '../folders';
-import { serviceConfig } from '../remote';
+import { serviceConfig } from '../service-config';
 import { getDefaultNewApiBaseUrl, getSettings, getVoiceSampleAddresses } from '../settings';
 import { STOCK_MEDIA_HOSTS } from '../stock';
 

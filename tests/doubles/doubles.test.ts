@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { HostedClient, request, serviceConfig } from '../../main/remote';
+import { HostedClient, request } from '../../main/remote';
+import { serviceConfig } from '../../main/service-config';
 import { type Doubles, pollAnswer, startDoubles } from '.';
 
 let doubles: Doubles;

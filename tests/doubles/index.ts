@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { SOCIAL_PLATFORM_IDS } from '../../common/collectors';
-import type { ServiceConfig } from '../../main/remote';
+import type { ServiceConfig } from '../../main/service-config';
 import { certificateFile } from './certificate';
 import { FeishuDouble } from './connectors/FeishuDouble';
 import { TelegramDouble } from './connectors/TelegramDouble';

@@ -4,8 +4,9 @@ import { makeFolder, replaceFolder } from '../../../platform/files';
 import { checkSpeechModel, SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
 import { runWorker } from '../../../platform/workers';
 import { inScratchFolder } from '../../folders';
-import { request, saveBody, serviceConfig } from '../../remote';
+import { request, saveBody } from '../../remote';
 import { translateMain } from '../../requests';
+import { serviceConfig } from '../../service-config';
 
 type Progress = Omit<EventPayload<'asr:downloadProgress'>, 'downloadId'>;
 

@@ -1,6 +1,6 @@
 import type { SocialPlatform } from '../../../common/collectors';
 import { isPrivateAddress } from '../../../platform/network';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 
 /** Where each platform keeps its films and pictures; names below these belong to them. */
 const MEDIA_HOSTS: Record<SocialPlatform, readonly string[]> = {

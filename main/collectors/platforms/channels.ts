@@ -8,8 +8,9 @@ import {
 } from '../../../common/collectors';
 import { messageOf } from '../../../common/errors';
 import { presentFields } from '../../../common/json';
-import { RequestTimeout, request, serviceConfig, trimTrailingSlashes } from '../../remote';
+import { RequestTimeout, request, trimTrailingSlashes } from '../../remote';
 import { translateMain } from '../../requests';
+import { serviceConfig } from '../../service-config';
 import { failureText } from '../failureText';
 import { assertMediaUrl, datedName, downloadMediaDirect, idName } from '../files';
 import { type JobRun, type Listener, PostDownloadService } from '../jobs';

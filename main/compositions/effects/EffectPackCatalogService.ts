@@ -4,7 +4,8 @@ import type { EffectPack, EffectPackCategory } from '../../../common/composition
 import type { Database, SqlRow } from '../../../platform/database';
 import { app } from '../../../platform/desktop';
 import { getAnonSupabaseClient } from '../../account';
-import { hasHostedService, hostedFailure, NonsenseAnswer } from '../../remote';
+import { hostedFailure, NonsenseAnswer } from '../../remote';
+import { hasHostedService } from '../../service-config';
 import { EffectPackTable, readEffectPackRow } from './EffectPackTable';
 
 /** The ready-made looks for captions: the hosted catalog as last seen. */

@@ -1,5 +1,5 @@
 import type { Database } from '../../../platform/database';
-import { hasHostedService } from '../../remote';
+import { hasHostedService } from '../../service-config';
 import { EffectPackCatalogService } from './EffectPackCatalogService';
 
 /** The catalog of the running program. */

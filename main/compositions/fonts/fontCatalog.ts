@@ -1,6 +1,6 @@
 import type { Database } from '../../../platform/database';
 import { putBackFolders } from '../../../platform/files';
-import { hasHostedService } from '../../remote';
+import { hasHostedService } from '../../service-config';
 import { FontCatalogService } from './FontCatalogService';
 import { forgetUnusedFonts } from './placeFont';
 import { getUserFontsDir } from './userFonts';

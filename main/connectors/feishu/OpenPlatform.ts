@@ -1,6 +1,7 @@
 import { isPlainObject, textOf } from '../../../common/json';
 import type { ConnectorSettings } from '../../../common/settings';
-import { request, serviceConfig } from '../../remote';
+import { request } from '../../remote';
+import { serviceConfig } from '../../service-config';
 import { type ConnectorOutboundMessage, MessageRefused } from '../ConnectorAdapter';
 
 const LONGEST_ANSWER_MS = 20_000;

@@ -1,6 +1,6 @@
 import type { Api } from 'grammy';
 import { rememberSecret } from '../../../platform/secrets';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 
 type Signal = NonNullable<Parameters<Api['getMe']>[0]>;
 

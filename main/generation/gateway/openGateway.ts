@@ -1,5 +1,6 @@
 import { messageOf } from '../../../common/errors';
-import { gatewayRoot, hasHostedService } from '../../remote';
+import { gatewayRoot } from '../../remote';
+import { hasHostedService } from '../../service-config';
 import { renewNewApiCredentials, resolveNewApiCredentials } from '../../settings';
 import { ServiceLocked } from '../../tasks';
 

@@ -10,13 +10,13 @@ import {
   asItIs,
   HostedCatalog,
   HostedClient,
-  hasHostedService,
   isNotOff,
   jsonOr,
   numberOr,
   rowsOf,
   textOr,
 } from '../../remote';
+import { hasHostedService } from '../../service-config';
 
 const TEXT = 'TEXT NOT NULL';
 const textIfAny = (cell: unknown) => textOr('')(cell) || undefined;

@@ -1,9 +1,9 @@
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, textOf } from '../../../common/json';
 import { hideSecrets } from '../../../platform/secrets';
+import { serviceConfig } from '../../service-config';
 import { NonsenseAnswer, parseAnswer } from '../parseAnswer';
 import { NoAnswer, type RequestOptions, request } from '../request';
-import { serviceConfig } from '../service-config';
 import { trimTrailingSlashes } from '../trimTrailingSlashes';
 import { FunctionHttpError, FunctionRelayError } from './functionErrors';
 import { type ListCondition, searchOf, type TableQuery } from './tableQuery';

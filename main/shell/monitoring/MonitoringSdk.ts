@@ -1,5 +1,5 @@
 import { maskSecrets } from '../../../platform/secrets';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 
 /** What the program needs of a crash-monitoring service. None is chosen yet. */
 export interface MonitoringSdk {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 import {
   filterMonitoringReport,
   initMonitoring,

@@ -2,8 +2,8 @@ import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { app } from '../../../platform/desktop';
 import { maskSecrets } from '../../../platform/secrets';
-import { serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../../requests';
+import { serviceConfig } from '../../service-config';
 import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';
 
 interface MonitoringReport {

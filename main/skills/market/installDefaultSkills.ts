@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { replaceFolder } from '../../../platform/files';
-import { NonsenseAnswer, serviceConfig } from '../../remote';
+import { NonsenseAnswer } from '../../remote';
+import { serviceConfig } from '../../service-config';
 import { scanSkillDocs } from '../skillDocs';
 import { getSkillDirectories, skillsBelow } from '../skillFolders';
 import { changeSkills } from './changeSkills';

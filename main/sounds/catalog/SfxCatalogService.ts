@@ -19,7 +19,8 @@ import {
   getProjectDir,
   resolveInWorkspace,
 } from '../../projects';
-import { hasHostedService, request, saveBody } from '../../remote';
+import { request, saveBody } from '../../remote';
+import { hasHostedService } from '../../service-config';
 import type { UserSfxCatalogService } from '../own/UserSfxCatalogService';
 import { SfxSearchIndex } from '../search/SfxSearchIndex';
 import { readHostedCategories, readHostedSounds } from './readHostedSounds';

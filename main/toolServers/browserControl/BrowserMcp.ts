@@ -6,7 +6,7 @@ import type { BrowserMcpStatus } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import { BROWSER_PATH, DEFAULT_PORT } from '../../../platform/browser-control/protocol';
 import { app } from '../../../platform/desktop';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 import { freePort } from './freePort';
 import { loadToken } from './loadToken';
 

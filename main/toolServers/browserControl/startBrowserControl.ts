@@ -1,6 +1,6 @@
 import { messageOf } from '../../../common/errors';
 import { BROWSER_CONTROL_SERVER_NAME } from '../../../common/settings';
-import { serviceConfig } from '../../remote';
+import { serviceConfig } from '../../service-config';
 import { getSettings, toolServersToConnect } from '../../settings';
 import { mcpServerManager } from '../McpServerManager';
 import { browserMcp } from './BrowserMcp';

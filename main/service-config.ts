@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { messageOf } from '../../common/errors';
+import { messageOf } from '../common/errors';
 
 /**
  * Every address and public key of the services outside, in one place. An empty address means that the
