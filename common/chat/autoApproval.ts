@@ -8,15 +8,20 @@ export function concernsUserAlone(toolName: string): boolean {
   return toolName.startsWith(`mcp_${BROWSER_CONTROL_SERVER_NAME}_`);
 }
 
-/** What a project that approves by itself answers to a question of its agents. */
+/**
+ * What a project that approves by itself answers to a question of its agents. Nothing where its answer could not be carried
+ * out: it would give the same one again, without end.
+ */
 export function autoApproveResumeData({
   toolName,
   suspendPayload,
 }: Pick<SupervisorSuspendRequest, 'toolName' | 'suspendPayload'>):
   | { confirmed: true; userInput: string }
-  | AdaptationResume {
+  | AdaptationResume
+  | undefined {
+  const { proposalHash, losesWork, error } = isPlainObject(suspendPayload) ? suspendPayload : {};
+  if (error) return undefined;
   if (toolName === 'confirm_short_drama_adaptation') {
-    const { proposalHash, losesWork } = isPlainObject(suspendPayload) ? suspendPayload : {};
     // Only the user himself gives up episodes in which something has been made.
     const decision = losesWork ? 'keep_existing' : 'accept_recommended';
     return { decision, proposalHash: textOf(proposalHash) ?? '' };

@@ -1,1 +1,2 @@
 export { MARKDOWN_DIALECT } from './dialect';
+export { isMereHeading } from './isMereHeading';

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   changeStageDocument,
   composeStageDocument,
+  isBegunDocument,
   parseFrontmatterYaml,
   parseStageDocument,
   serializeFrontmatterYaml,
@@ -51,6 +52,16 @@ test('a byte order mark hides no header, and stays', () => {
   expect(changeStageDocument(document, { status: 'stale' })).toBe(
     '\uFEFF---\nstage: script\nstatus: stale\n---\n\nA\n',
   );
+});
+
+test.each([
+  ['', false],
+  ['# EP02\n\n', false],
+  ['---\nstage: script\nstatus: stale\n---\n\n# EP02\n', false],
+  ['# EP02\n\n林晚推门。', true],
+  ['---\n林晚推门。\n---\n', true],
+])('whether somebody has begun to write %j: %s', (text, isBegun) => {
+  expect(isBegunDocument(text)).toBe(isBegun);
 });
 
 test('a composed document has one form and reads back', () => {

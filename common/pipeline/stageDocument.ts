@@ -1,3 +1,4 @@
+import { isMereHeading } from '../markdown';
 import { FRONTMATTER_PATTERN, parseFrontmatterYaml, serializeFrontmatterYaml } from './frontmatter';
 
 /** Saves write "ready", marks write "stale"; "generating" and "failed" come from the stage editor. */
@@ -39,6 +40,14 @@ export function parseStageDocument(raw: string, now = new Date().toISOString()):
   }
   if (Array.isArray(values.affects)) frontmatter.affects = values.affects;
   return { frontmatter, content: trimBody(body), raw };
+}
+
+/** Whether somebody has begun to write a document, whatever the stages keep in its header. */
+export function isBegunDocument(raw: string): boolean {
+  const header = FRONTMATTER_PATTERN.exec(raw)?.[1] ?? '';
+  // People set off a scene with the same dashes.
+  const isHeader = header.split('\n').every((line) => /^\s*([\w-]+\s*:|$)/.test(line));
+  return !isHeader || !isMereHeading(parseStageDocument(raw).content);
 }
 
 export function composeStageDocument(header: object, body: string): string {

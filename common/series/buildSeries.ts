@@ -1,4 +1,3 @@
-import { presentFields } from '../json';
 import { type EpisodeSummary, formatEpisodeId, MAX_EPISODES } from './episodes';
 
 /** The content of episode.json in the episode's folder; lists and routes read project.json instead. */
@@ -124,7 +123,10 @@ export function buildSeriesBible(
   };
 }
 
-/** The bible for a changed list of episodes. What was written about the ones that stay is taken over, all else begins anew. */
+/**
+ * The bible for a changed list of episodes. What was written about the ones that stay is taken over, and so is all that the
+ * change does not touch.
+ */
 export function rebuildSeriesBible(
   previous: Partial<SeriesBible> | undefined,
   episodes: readonly EpisodeSummary[],
@@ -136,17 +138,27 @@ export function rebuildSeriesBible(
   const kept = previous?.logline?.trim() || logline;
   const bible = buildSeriesBible(kept, genrePlaybookId, genre, episodes, now);
   return {
+    ...previous,
     ...bible,
     episodes: bible.episodes.map((episode) => {
       const known = previous?.episodes?.find(({ id }) => id === episode.id);
-      return presentFields({
-        ...episode,
-        title: known?.title?.trim() || episode.title,
-        logline: known?.logline,
-        cliffhangerIntent: known?.cliffhangerIntent,
-      });
+      return { ...known, ...episode, title: known?.title?.trim() || episode.title };
     }),
   };
+}
+
+/**
+ * Whether series-bible.md holds what the system makes of the JSON, and nobody's own words. Editors change line breaks and
+ * the end of a text.
+ */
+export function isBuiltBiblePage(page: string, bible: unknown): boolean {
+  const plain = (text: string) => text.replaceAll('\r\n', '\n').trim();
+  try {
+    return plain(page) === plain(renderSeriesBibleMarkdown(bible as SeriesBible));
+  } catch {
+    // Agents write the JSON, too: of what lacks its episodes no page was made.
+    return false;
+  }
 }
 
 /** series-bible.md, written beside the JSON whenever the system writes that. */

@@ -40,6 +40,12 @@ export interface ShortDramaProfile {
   adaptationDecision?: AdaptationDecisionReceipt;
 }
 
+/** Whether the user has yet to decide how the source material becomes a series. */
+export function awaitsAdaptation(profile: Partial<ShortDramaProfile> | undefined): boolean {
+  const { sourceMaterial, adaptationDecision: receipt } = profile ?? {};
+  return Boolean(sourceMaterial) && !(receipt?.decision && receipt.proposalHash && receipt.decidedAt);
+}
+
 /** The profile of a new short drama, without a decision on its source material yet. */
 export function buildShortDramaProfile(
   values: Omit<ShortDramaProfile, 'adaptationDecision'>,

@@ -66,6 +66,8 @@ export default {
   shortDrama: {
     bible: {
       title: 'Series bible',
+      unreadable:
+        'series-bible.json is damaged, so neither episodes nor genre were changed. Keep the present settings, or stop, ask the director to mend the file, and decide again. ({{reason}})',
     },
     composer: {
       planSeries: 'Plan the series',

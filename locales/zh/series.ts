@@ -66,6 +66,8 @@ export default {
   shortDrama: {
     bible: {
       title: '系列设定',
+      unreadable:
+        'series-bible.json 已损坏，集数和题材都没有改。可以保留现有设定；或者先停止，让导演修复它，再确认一次。（{{reason}}）',
     },
     composer: {
       planSeries: '策划全剧',

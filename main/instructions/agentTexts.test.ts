@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { parseVudeziBriefText } from '../../common/breakdown';
 import { getAgentDefinition } from '../../common/instructions';
 import { PIPELINE_KIND_DEFINITIONS } from '../../common/pipeline';
+import { parseAdaptationProposal } from '../../common/series/adaptation';
 import { createWorkspace, SKILL_TOOL_IDS } from '../../platform/agents';
 import { BROWSER_TOOLS } from '../../platform/browser-control/server/createToolServer';
 import { validatePlanArtifactContent } from '../projects';
@@ -148,6 +149,8 @@ test('the program accepts the examples that agents are shown', () => {
   }
   const brief = getAgentDefinition('video-vudezi-brief').defaultInstructions;
   expect(parseVudeziBriefText(/^{[\s\S]*?^}/m.exec(brief)?.[0] ?? '').beats).toHaveLength(2);
+  const researcher = getAgentDefinition('researcher').defaultInstructions;
+  expect(parseAdaptationProposal(researcher)).toMatchObject({ sourceKind: 'novel' });
 });
 
 test('every caption font is in the set that ships with the program', () => {

@@ -1,5 +1,5 @@
 export * from './buildProjectContextPrompt';
-export { describeEpisode } from './describeEpisode';
+export * from './describeEpisode';
 export { buildLanguageRule } from './languageRule';
 export * from './modeInstructions';
 export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

@@ -43,6 +43,7 @@ export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
 export {
   listFailingPlanFiles,
   validatePlanArtifactOnDisk,
+  validatePlanDraft,
   validatePlanStep,
 } from './plan/validatePlanArtifact';
 export { fileOf, findPlace, locateCanvas, type PlaceFile } from './record/placeFiles';

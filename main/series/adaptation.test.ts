@@ -2,6 +2,7 @@ import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { autoApproveResumeData } from '../../common/chat';
+import { renderSeriesBibleMarkdown } from '../../common/series';
 import type { AdaptationProposal } from '../../common/series/adaptation';
 import { RequestContext } from '../../platform/agents';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
@@ -48,8 +49,10 @@ test('an accepted proposal shortens the series and keeps what was written about 
   const id = await makeAdaptation();
   const drama = filesOf(id);
   const bible = drama.readJson('series-bible.json');
-  bible.episodes[0].cliffhangerIntent = '门开了';
-  drama.write('series-bible.json', { ...bible, logline: ' 归来 ' });
+  Object.assign(bible, { logline: ' 归来 ', unresolvedThreads: ['红伞'] });
+  Object.assign(bible.episodes[0], { cliffhangerIntent: '门开了', mood: '冷' });
+  drama.write('series-bible.json', bible);
+  drama.write('series-bible.md', renderSeriesBibleMarkdown(bible).replaceAll('\n', '\r\n'));
 
   const decision = 'accept_recommended';
   const { project } = await applyAdaptationDecision(id, decision, proposalHash, undefined, files);
@@ -72,9 +75,34 @@ test('an accepted proposal shortens the series and keeps what was written about 
   expect(drama.readJson('series-bible.json')).toMatchObject({
     logline: '归来',
     genrePlaybookId: 'revenge',
-    episodes: [{ id: 'ep-001', cliffhangerIntent: '门开了' }, { id: 'ep-002' }],
+    unresolvedThreads: ['红伞'],
+    episodes: [{ id: 'ep-001', cliffhangerIntent: '门开了', mood: '冷' }, { id: 'ep-002' }],
   });
-  expect(drama.read('series-bible.md')).toContain('| 1 | EP01 |  | 门开了 |');
+  expect(drama.read('series-bible.md')).toMatch(/复仇爽剧[\s\S]+\| 1 \| EP01 \| {2}\| 门开了 \|/);
+});
+
+test('a page of the bible that holds words of its own stays as it is', async () => {
+  const id = await makeAdaptation();
+  const drama = filesOf(id);
+  const own = `${drama.read('series-bible.md')}\n女主左手有疤。\n`;
+  drama.write('series-bible.md', own);
+  await applyAdaptationDecision(id, 'accept_recommended', proposalHash, undefined, files);
+  expect(drama.read('series-bible.md')).toBe(own);
+  expect(drama.readJson('series-bible.json').episodes).toHaveLength(2);
+});
+
+test('a damaged bible is named, and what the researcher calls the source decides nothing', async () => {
+  const proposed = { ...proposal, sourceKind: 'screenplay' as const };
+  const id = await makeAdaptation(proposed);
+  const hash = computeProposalHash(proposed);
+  filesOf(id).write('series-bible.json', '{"version":');
+  const apply = (decision: 'accept_recommended' | 'keep_existing') =>
+    applyAdaptationDecision(id, decision, hash, undefined, files);
+  await expect(apply('accept_recommended')).rejects.toThrow('series-bible.json 已损坏');
+  expect((await apply('keep_existing')).project.shortDramaProfile).toMatchObject({
+    sourceMaterial: { kind: 'novel' },
+    adaptationDecision: { decision: 'keep_existing' },
+  });
 });
 
 test('an override can lengthen the series instead', async () => {
@@ -107,18 +135,11 @@ test('settings that stay get a receipt and nothing else', async () => {
   expect({ ...project, shortDramaProfile: profile, updatedAt: '' }).toEqual({ ...before, updatedAt: '' });
 });
 
-test.each([
-  [proposal, 'seen before', 'stale proposalHash: expected seen before, got '],
-  [
-    { ...proposal, sourceKind: 'screenplay' },
-    proposalHash,
-    'sourceKind mismatch: proposal=screenplay profile=novel',
-  ],
-])('%j with the answer to %j changes nothing', async (proposed, expected, reason) => {
-  const id = await makeAdaptation(proposed);
+test('the answer to an older proposal changes nothing', async () => {
+  const id = await makeAdaptation();
   const before = filesOf(id).read('project.json');
-  const applied = applyAdaptationDecision(id, 'accept_recommended', expected, undefined, files);
-  await expect(applied).rejects.toThrow(reason);
+  const applied = applyAdaptationDecision(id, 'accept_recommended', 'seen before', undefined, files);
+  await expect(applied).rejects.toThrow('stale proposalHash: expected seen before, got ');
   expect(filesOf(id).read('project.json')).toBe(before);
 });
 
@@ -188,6 +209,9 @@ test('the tool asks until the answer fits the proposal of the moment', async () 
   });
   await run({ decision: 'maybe', proposalHash });
   expect(questions[1]?.error).toContain('resume schema invalid: ');
+  // A project that approves by itself would give the same answer again, without end.
+  const toolName = 'confirm_short_drama_adaptation';
+  expect(autoApproveResumeData({ toolName, suspendPayload: questions[1] })).toBeUndefined();
 
   const newer = { ...proposal, cutSummary: '全保留' };
   propose(id, newer);

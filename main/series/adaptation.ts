@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '../../common/errors';
 import { isPlainObject, parseJson } from '../../common/json';
+import { isBegunDocument } from '../../common/pipeline';
 import type { ProjectRecord } from '../../common/project';
 import {
   type AdaptationDecision,
   type AdaptationDecisionReceipt,
+  isBuiltBiblePage,
   isSeriesWorkspace,
   rebuildSeriesBible,
   reconcileEpisodeList,
@@ -24,12 +27,14 @@ import {
   getProjectDir,
   readJsonRecord,
   readProjectById,
+  resolveInWorkspace,
   resolveSafePath,
   type WorkspaceFiles,
   withProjectLock,
   writeProjectJson,
   writeSeriesBible,
 } from '../projects';
+import { translateMain } from '../requests';
 import { changeEpisodeFolders, episodeFolder } from './episodeFolders';
 
 /** The researcher's proposal as research.md holds it now, with the hash that names it. */
@@ -54,8 +59,7 @@ export async function losesWork(projectId: string, episodeCount: number): Promis
 async function isBegun(folder: string): Promise<boolean> {
   for (const name of ['script.md', 'storyboard.md', 'assets-prompts.md']) {
     const text = await readTextIfThere(join(folder, name));
-    // A new episode has its title in each of them.
-    if (text?.replace(/^# .*/, '').trim()) return true;
+    if (text !== undefined && isBegunDocument(text)) return true;
   }
   const { nodes } = (await readJsonRecord(join(folder, 'canvas.json'))) ?? {};
   if (Array.isArray(nodes) && nodes.length > 0) return true;
@@ -91,7 +95,8 @@ export function applyAdaptationDecision(
   return withProjectLock(projectId, async () => {
     const { project, profile } = await readShortDrama(projectId);
     const { proposal: proposed, proposalHash } = await readAdaptationProposal(projectId);
-    assertAdaptationSourceKind(project, proposed);
+    if (!profile.sourceMaterial)
+      throw new Error('sourceMaterial metadata is required before adaptation confirm');
     if (proposalHash !== expectedProposalHash) {
       throw new Error(`stale proposalHash: expected ${expectedProposalHash}, got ${proposalHash}`);
     }
@@ -120,15 +125,6 @@ async function readShortDrama(
   }
   if (!project.shortDramaProfile) throw new Error('shortDramaProfileMissing');
   return { project, profile: project.shortDramaProfile };
-}
-
-export function assertAdaptationSourceKind(
-  project: ProjectRecord,
-  { sourceKind }: Pick<AdaptationProposal, 'sourceKind'>,
-): void {
-  const kind = project.shortDramaProfile?.sourceMaterial?.kind;
-  if (!kind) throw new Error('sourceMaterial metadata is required before adaptation confirm');
-  if (kind !== sourceKind) throw new Error(`sourceKind mismatch: proposal=${sourceKind} profile=${kind}`);
 }
 
 function withDecision(
@@ -163,23 +159,29 @@ async function changeSeries(
   };
 
   const folder = getProjectDir(project.id);
-  const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
-  const bible = rebuildSeriesBible(
-    previousBible && parseJson(previousBible),
-    episodes,
-    genre,
-    genrePlaybookId,
-    profile.logline,
-    now,
-  );
+  const file = resolveInWorkspace(folder, 'series-bible.json');
+  const page = resolveInWorkspace(folder, 'series-bible.md');
+  const previous = readBible(await readTextIfThere(file));
+  const bible = rebuildSeriesBible(previous, episodes, genre, genrePlaybookId, profile.logline, now);
   const change = { added: episodes.slice(existing.length), dropped: existing.slice(episodes.length) };
-  await changeEpisodeFolders(project, change, { now, files }, () =>
-    withTextsKept([join(folder, 'series-bible.json'), join(folder, 'series-bible.md')], async () => {
-      await writeSeriesBible(folder, bible);
+  await changeEpisodeFolders(project, change, { now, files }, async () => {
+    // What the user or an agent has written there stays: the writer comes next, and brings it up to date.
+    const words = (await readTextIfThere(page)) ?? '';
+    const keepsPage = words.trim() !== '' && !isBuiltBiblePage(words, previous);
+    await withTextsKept(keepsPage ? [file] : [file, page], async () => {
+      await writeSeriesBible(folder, bible, { keepsPage });
       await writeProjectJson(changed);
-    }),
-  );
+    });
+  });
   return changed;
+}
+
+function readBible(text: string | undefined) {
+  try {
+    return text && parseJson(text);
+  } catch (error) {
+    throw new Error(translateMain('shortDrama.bible.unreadable', { reason: messageOf(error) }));
+  }
 }
 
 /** When the work fails, the files hold again what they held before, or are gone as they were. */

@@ -1,5 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
+import { makeBrief } from '../../common/breakdown/fixtures';
+import type { ShortDramaProfile } from '../../common/series';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
 import { getProjectDir } from '../projects';
@@ -33,12 +35,10 @@ test('a plan is committed, and replaced only by who has seen it', async () => {
     relativePath: 'research.md',
     delegationProof: { operation: 'create', artifact: { runId: 'plan/1', relativePath: 'research.md' } },
   });
-  expect(await commit(research('milk'))).toMatchObject({
-    success: false,
-    conflict: true,
-    currentSha256: first.sha256,
-  });
-  expect(await commit(research('milk'), 'a'.repeat(64))).toMatchObject({ conflict: true });
+  // Who has not read the text is shown it.
+  const shown = { conflict: true, currentSha256: first.sha256, hint: expect.stringContaining('tea tea') };
+  expect(await commit(research('milk'))).toMatchObject(shown);
+  expect(await commit(research('milk'), 'a'.repeat(64))).toMatchObject(shown);
   const { sha256 } = await callTool(createWorkspaceReadFileTool(), { relativePath: 'research.md' });
   expect(await commit(research('milk'), sha256.toUpperCase())).toMatchObject({
     success: true,
@@ -54,8 +54,68 @@ test('a plan is committed, and replaced only by who has seen it', async () => {
   ]);
 });
 
+test('a long text is not replaced by who knows only its beginning', async () => {
+  putFile('p1', 'research.md', research('tea').repeat(20));
+  const refused = await commit(research('milk'));
+  expect(refused.hint).toContain('offsetChars 8000');
+  expect(JSON.stringify(refused)).not.toContain(sha256Of(readText('p1', 'research.md')));
+});
+
+test.each([
+  ['---\nepisodeId: ep-002\n---\n\n# 第2集', false],
+  ['# 第2集\n\n- **episodeId**: `ep-2`', false],
+  ['---\nepisodeId: ep-001\n---\n\n# 第1集', true],
+  ['# 第1集\n\n## Handoff\n\nepisodeId: ep-002', true],
+])('in the first episode a script that begins with %j is written: %s', async (header, written) => {
+  await makeProject({ id: 'series' }, 2);
+  putFile('series', 'episodes/ep-001/script.md', '第一集，用户写的。');
+  const { sha256 } = await callTool(
+    createWorkspaceReadFileTool(),
+    { relativePath: 'episodes/ep-001/script.md' },
+    { projectId: 'series' },
+  );
+  const more = { projectId: 'series', episodeId: 'ep-001' };
+  const script = `${header}\n\n## Slogan\n\n${'x'.repeat(700)}`;
+  const answer = await commit(script, written ? sha256 : undefined, more, 'viralWriter');
+  expect(answer.success).toBe(written);
+  // Nothing that would let the same text through.
+  if (!written) expect(answer).toEqual({ success: false, message: expect.stringContaining('ep-002') });
+});
+
+test('a report on source material holds a proposal that the user can be shown, or is not written', async () => {
+  const sourceMaterial = { kind: 'novel' as const, fileName: 'a.txt', relativePath: 'a.txt', charCount: 9 };
+  const shortDramaProfile = { sourceMaterial } as ShortDramaProfile;
+  await makeProject({ id: 'drama', projectType: 'short-drama', shortDramaProfile }, 2);
+  const more = { projectId: 'drama' };
+  const proposal = { episodeCount: 2, genrePlaybookId: 'revenge', cutSummary: '删', conflicts: ['12 → 2'] };
+  const block = (fields: object) => `\n\n\`\`\`adaptation-proposal\n${JSON.stringify(fields)}\n\`\`\`\n`;
+  const append = (content: string) =>
+    callTool(createCommitPlanArtifactTool('researcher'), { content, append: true }, { ...run, ...more });
+  const wrong = { ...proposal, sourceKind: 'novel', hasMaterialChanges: true };
+  expect(await commit(research('tea') + block(wrong), undefined, more)).toMatchObject({
+    success: false,
+    validationFeedback: expect.stringContaining('conflicts'),
+  });
+  expect((await commit(research('tea'), undefined, more)).validationFeedback).toContain('found 0');
+  expect(await append(block({ ...wrong, conflicts: [] }))).toMatchObject({ success: true });
+});
+
+test('a replication that leaves its reference is not written, and its own breakdown is no fault of the text', async () => {
+  await makeProject({ id: 'replica', projectType: 'viral-replicate' });
+  const more = { projectId: 'replica' };
+  const script = (role: string) =>
+    `# S\n\n## Reference Beat Map\n\n| beatId | durationRatio | narrativeRole | scriptSegment |\n|--|--|--|--|\n| beat-001 | 1 | ${role} | Tea |\n\n## Slogan\n\n${'x'.repeat(700)}`;
+  const write = (role: string, seen?: string) => commit(script(role), seen, more, 'viralWriter');
+  expect((await write('turn')).success).toBe(true);
+  putFile('replica', 'vudezi-brief.json', JSON.stringify(makeBrief()));
+  const good = await write('hook', sha256Of(script('turn')));
+  expect(good.success).toBe(true);
+  expect((await write('turn', good.sha256)).validationFeedback).toContain('narrativeRole');
+  expect(readText('replica', 'script.md')).toBe(script('hook'));
+});
+
 test('a document that holds only its heading is nobody to be asked about', async () => {
-  putFile('p1', 'research.md', '# EP01\n\n');
+  putFile('p1', 'research.md', '---\nstatus: stale\n---\n\n# EP01\n\n');
   expect(await commit(research('tea'))).toMatchObject({ success: true });
   putFile('p1', 'research.md', '# EP01\n\nMy own words');
   expect(await commit(research('milk'))).toMatchObject({ success: false, conflict: true });

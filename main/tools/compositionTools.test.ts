@@ -212,6 +212,14 @@ test('the files of an episode are listed, read and written, and nothing else', a
   expect(
     await callTool(createPatchZeravuraruTimelineTool(), { projectId: 'series', patches }, run),
   ).toMatchObject({ success: true, episodeId: 'ep-001' });
+  const other = { projectId: 'series', episodeId: 'ep-002' };
+  expect(await callTool(createPatchZeravuraruTimelineTool(), { ...other, patches }, run)).toMatchObject({
+    success: false,
+    message: expect.stringContaining('不能改 ep-002'),
+  });
+  expect(await callTool(createZeravuraruEditTool(), { ...other, action: 'list' }, run)).toMatchObject({
+    success: true,
+  });
   const folder = join(getProjectDir('series'), 'episodes/ep-001');
   expect(open).toHaveBeenCalledWith(folder, 'series::ep-001', '16:9');
 });

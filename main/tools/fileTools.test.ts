@@ -90,6 +90,31 @@ test('a card written anew keeps the pictures and the voice that came since it wa
   expect(json('locations/loc-a.json').timeVariants).toMatchObject([made, { anchorStatus: 'missing' }]);
 });
 
+test('a text that somebody has written is replaced only by who has read it as it stands', async () => {
+  const own = '# 设定\n\n我的笔记';
+  putFile('p1', 'series-bible.md', own);
+  putFile('p1', 'topic.md', '# 主题\n');
+  expect(await write('topic.md', '# 主题\n\n方案')).toMatchObject({ success: true });
+  // What an agent has written itself, it knows.
+  expect(await write('topic.md', '# 主题\n\n更好的方案')).toMatchObject({ success: true });
+  putFile('p1', 'topic.md', '# 主题\n\n用户改过');
+  expect((await write('topic.md')).message).toContain('用户改过');
+
+  expect(await write('series-bible.md')).toMatchObject({
+    success: false,
+    message: expect.stringContaining(own),
+  });
+  expect(readText('p1', 'series-bible.md')).toBe(own);
+  expect(await write('series-bible.md')).toMatchObject({ success: true });
+
+  putFile('p1', 'series-bible.md', `${own}${'。'.repeat(9_000)}`);
+  for (const _ of [1, 2]) expect((await write('series-bible.md')).message).toContain('offsetChars 8000');
+  await read('series-bible.md', { maxChars: 500 });
+  expect((await write('series-bible.md')).success).toBe(false);
+  await read('series-bible.md', { offsetChars: 8_000 });
+  expect((await write('series-bible.md')).success).toBe(true);
+});
+
 test('without a project in the run nothing is touched', async () => {
   const answer = await callTool(createWorkspaceMkdirTool(), { relativePath: 'a' }, {});
   expect(answer).toEqual({ success: false, message: '创建目录失败: 缺少项目上下文' });

@@ -48,11 +48,11 @@ export function createWorkspaceReadFileTool(): AgentTool {
         const file = resolveToolPath(projectId, path);
         const bytes = await readTextFile(file, path);
         const sha256 = sha256Of(bytes);
-        keepSeenPage(context, file, sha256);
         const start = offsetChars ?? 0;
         const whole = bytes.toString('utf8');
         const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
         const cut = text.length - maxChars;
+        keepSeenPage(context, file, sha256, { isWhole: cut <= 0 });
         const shown = cut > 0 ? `${text.slice(0, maxChars)}\n\n... [truncated ${cut} chars]` : text;
         const lines = shown.split('\n');
         return {

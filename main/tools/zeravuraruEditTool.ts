@@ -34,7 +34,8 @@ export function createZeravuraruEditTool(): AgentTool {
       const refuse = (message: string) => ({ success: false as const, message });
       const { projectId, action, filePath, content } = call;
       try {
-        const found = await findComposition(call, context);
+        const isRead = action === 'read' || action === 'list';
+        const found = await findComposition(call, context, { isRead });
         if (!found) return refuse(`项目不存在: ${projectId}`);
         const { workspaceRoot: root, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
@@ -80,7 +81,7 @@ function locate(root: string, path: string): string {
 /** Answers the proof of the change; nothing when the file held the same before. */
 async function write(projectId: string, file: string, content: string, context: ToolContext) {
   const before = await hashFileIfExists(file);
-  assertSeenPage(context, file, before);
+  await assertSeenPage(context, file);
   await changeTextFile(projectId, file, TOOL_IDS.zeravuraruEdit, async () => content);
   keepSeenPage(context, file, await hashFileIfExists(file));
   return buildVerifiedFileChangeProof({

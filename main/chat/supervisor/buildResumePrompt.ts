@@ -1,6 +1,6 @@
 import { readProjectById } from '../../projects';
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
-import { collectPlanFileStatus } from './planFiles';
+import { collectPlanFileStatus, type PlanFileStatus } from './planFiles';
 import { speaksOfGoingOn } from './runIntent';
 
 export interface ResumePrompt {
@@ -21,21 +21,29 @@ export async function buildResumePrompt(
   // An article has no plan: its text would seem to be a film that was broken off.
   if ((await readProjectById(projectId))?.pipelineKind === 'article') return undefined;
   const files = await collectPlanFileStatus(projectId, episodeId);
-  const present = files.filter(({ ok }) => ok).map(({ file, bytes }) => `${file} (${bytes}B)`);
-  const missing = files.filter(({ ok }) => !ok);
+  const listFiles = (wanted: PlanFileStatus[]) =>
+    wanted.map(({ file, bytes }) => `${file} (${bytes}B)`).join('、');
+  const present = files.filter(({ ok }) => ok);
+  const begun = files.filter(({ isBegun }) => isBegun);
+  const missing = files.filter(({ ok, isBegun }) => !ok && !isBegun);
+  const next = files.find(({ ok }) => !ok);
   const goesOn = speaksOfGoingOn(message);
-  if (present.length === 0) return undefined;
-  if (missing.length === 0) {
+  if (present.length + begun.length === 0) return undefined;
+  if (!next) {
     const text = `[系统续跑] ${USER_DECIDES}\n${PLAN_CHAIN_COMPLETE_INSTRUCTION}`;
     return goesOn ? { kind: 'plan-complete-phase3', text } : undefined;
   }
   const text = [
-    '[系统续跑] 检测到上次编排任务中断，部分产物已落盘。',
+    '[系统续跑] 规划还没做完，部分产物已落盘。',
     USER_DECIDES,
-    `已有文件: ${present.join('、')}`,
-    `缺少文件: ${missing.map(({ file }) => file).join('、')}`,
-    `需要继续时，请从 ${missing[0]?.primitive} 开始，按 researcher → viralWriter → storyboardMaster → promptMaster → assetGraphBuilder 的顺序继续委派；只做到用户要求过的那一步为止，其余环节先问用户；默认跳过已完成环节，用户明确要求重做或更新某环节时，可重新委派并增量更新（prompt 写明 mode: incremental 或 mode: full）。编排 agent 不要自行使用浏览器工具，以免把网页快照带入上下文。`,
-    ...(goesOn ? [] : ['（用户新消息将在此基础上继续；也可回复「继续」明确表示续跑。）']),
-  ].join('\n');
+    present.length > 0 && `已有文件: ${listFiles(present)}`,
+    begun.length > 0 &&
+      `已动笔但没写完的文件: ${listFiles(begun)}。可能是用户亲手写的：委派时系统会附上，在它的基础上写，不要推倒重写`,
+    missing.length > 0 && `缺少文件: ${missing.map(({ file }) => file).join('、')}`,
+    `需要继续时，请从 ${next.primitive} 开始，按 researcher → viralWriter → storyboardMaster → promptMaster → assetGraphBuilder 的顺序继续委派；只做到用户要求过的那一步为止，其余环节先问用户；默认跳过已完成环节，用户明确要求重做或更新某环节时，可重新委派并增量更新（prompt 写明 mode: incremental 或 mode: full）。编排 agent 不要自行使用浏览器工具，以免把网页快照带入上下文。`,
+    !goesOn && '（用户新消息将在此基础上继续；也可回复「继续」明确表示续跑。）',
+  ]
+    .filter(Boolean)
+    .join('\n');
   return { kind: 'missing-artifacts', text };
 }

@@ -181,8 +181,8 @@ async function askToApprove(run: RunAtWork, call: Question['payload'], text: str
 
 async function askToAnswer(run: RunAtWork, suspension: PendingSuspension): Promise<unknown> {
   const { projectId, stageId, streamId, runId, callbacks } = run;
-  if (await readProjectAutoApprove(projectId)) return autoApproveResumeData(suspension);
-  return callbacks.answerSuspension({ projectId, stageId, streamId, runId, ...suspension });
+  const answer = (await readProjectAutoApprove(projectId)) && autoApproveResumeData(suspension);
+  return answer || callbacks.answerSuspension({ projectId, stageId, streamId, runId, ...suspension });
 }
 
 function toArgumentText(args: unknown): string {

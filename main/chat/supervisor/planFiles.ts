@@ -1,3 +1,4 @@
+import { isBegunDocument } from '../../../common/pipeline';
 import {
   getPlanFilesForProject,
   isSeriesPlanProject,
@@ -12,6 +13,8 @@ export interface PlanFileStatus {
   primitive: PlanPrimitiveId;
   bytes: number;
   ok: boolean;
+  /** Not good yet, but more than a heading: somebody has begun to write. */
+  isBegun: boolean;
 }
 
 /** How the files stand that the project's plan must leave, in the order of planning. */
@@ -27,7 +30,9 @@ export async function collectPlanFileStatus(
     const primitive = PLAN_FILE_PRIMITIVES[name];
     const { relativePath, content } = await readPlanArtifact(projectId, name, options);
     const ok = content !== undefined && (await validatePlanStep(projectId, primitive, options)).ok;
-    statuses.push({ file: relativePath, primitive, bytes: Buffer.byteLength(content ?? ''), ok });
+    const isBegun = !ok && name !== 'canvas.json' && isBegunDocument(content ?? '');
+    const bytes = Buffer.byteLength(content ?? '');
+    statuses.push({ file: relativePath, primitive, bytes, ok, isBegun });
   }
   return statuses;
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { episodeOf, type ProjectRecord, placeAtWork } from '../../../common/project';
-import { isSeriesWorkspace, type ShortDramaProfile } from '../../../common/series';
+import { awaitsAdaptation, isSeriesWorkspace } from '../../../common/series';
 import { RequestContext } from '../../../platform/agents';
 import { isSupplementalBrowserResearchRequest, isWholeSeriesRequest } from './runIntent';
 import type { SupervisorTurn } from './types';
@@ -33,13 +33,7 @@ export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | 
 /** A short drama is planned as a whole when the user says so, and before its source material is adapted. */
 export function plansWholeSeries(project: ProjectRecord | null, message: string): boolean {
   if (project?.projectType !== 'short-drama' || !isSeriesWorkspace(project)) return false;
-  const profile = project.shortDramaProfile;
-  return isWholeSeriesRequest(message) || Boolean(profile?.sourceMaterial && !hasAdaptationReceipt(profile));
-}
-
-/** Whether the user has decided how the source material becomes a series. */
-export function hasAdaptationReceipt({ adaptationDecision: receipt }: Partial<ShortDramaProfile>): boolean {
-  return Boolean(receipt?.decision && receipt.proposalHash && receipt.decidedAt);
+  return isWholeSeriesRequest(message) || awaitsAdaptation(project.shortDramaProfile);
 }
 
 export function readRunContext(context: RequestContext) {

@@ -317,6 +317,7 @@ test('an agent that hands in its faulty file once more hears again what is wrong
   const parts = (await studio.reply(request)).parts ?? [];
   const told = parts.flatMap(({ type, content }) => (type === 'phase-milestone' ? content : []));
   expect(told.at(-1)).toContain('Reference Beat Map');
+  expect(studio.told('viralWriter').at(-1)).toContain('===== vudezi-brief.json =====');
 });
 
 test.each([
@@ -498,6 +499,26 @@ test('a run keeps the episode it began with', async () => {
   expect(readText(projectId, 'episodes/ep-001/storyboard.md')).toBe(PLAN_TEXTS.storyboardMaster);
   await studio.runs.abort(studio.runs.getState(projectId).activeStreamId!);
   await studio.finish(projectId);
+});
+
+test('what is meant for another episode is not written over the open one', async () => {
+  const projectId = await studio.project({ activeEpisodeId: 'ep-001' }, 2);
+  const own = '△ 林晚推开门。\n林晚：我回来了。';
+  putFile(projectId, 'episodes/ep-001/script.md', `# EP01\n\n${own}`);
+  studio.script(
+    { toolCalls: [delegate('viralWriter', 'episodeId: ep-002\n接着写第二集。')] },
+    { toolCalls: [delegate('viralWriter', 'episodeId: ep-001\n写完第一集，结尾引到 ep-002。')] },
+    { text: '第二集还没做。' },
+  );
+  studio.writes('viralWriter');
+  const before = studio.told('viralWriter').length;
+  studio.say(projectId, '第一集写完，接着拍第二集');
+  await studio.finish(projectId, () => approve);
+  expect(toldBack()[0]).toMatch(/Rejected.*only change ep-001.*"分集".*"添加分集"/s);
+  // Words below the least size of a script are words all the same.
+  expect(studio.told('orchestrator').at(-3)).toContain('已动笔但没写完的文件: episodes/ep-001/script.md');
+  expect(studio.told('viralWriter')).toHaveLength(before + 2);
+  expect(studio.told('viralWriter').at(-2)).toMatch(/script\.md 已经动笔.*以用户改过的内容为准.*我回来了/s);
 });
 
 test.each([

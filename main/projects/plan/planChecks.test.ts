@@ -2,7 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { makeBrief } from '../../../common/breakdown/fixtures';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { refreshVoiceCatalogContext } from '../../settings';
-import { listFailingPlanFiles, validatePlanArtifactContent, validatePlanArtifactOnDisk } from '..';
+import {
+  listFailingPlanFiles,
+  readProjectById,
+  validatePlanArtifactContent,
+  validatePlanArtifactOnDisk,
+  validatePlanDraft,
+} from '..';
 import { checkBeatMapAgainstBrief, checkStoryboardBeatsAgainstBrief, parseBeatMapRows } from './planChecks';
 
 beforeEach(() => void useFreshHome());
@@ -84,17 +90,19 @@ const [first, second] = ['| beat-0001 | 0.334 | hook | Hi |', '| 2 | 0.667 | tur
 
 test.each([
   ['| BEAT-1 | 0.3336 | hook | Hi |', undefined],
-  ['| 3 | 0.333 | hook | Hi |', 'Beat Map 第 1 行 beatId 应为 beat-001，实际 beat-003'],
+  ['| 2 | 0.667 | turn | Twice |', undefined],
+  ['| 合计 | 1 | | |', undefined],
+  ['| 3 | 0.333 | hook | Hi |', 'Beat Map 的 beat-003 不在 vudezi-brief.json 里'],
+  ['| 1 | 33% | hook | Hi |', 'Beat Map beat-001 durationRatio NaN 与 brief 0.333 不一致'],
   ['| 1 | 0.335 | hook | Hi |', 'Beat Map beat-001 durationRatio 0.335 与 brief 0.333 不一致'],
   ['| 1 | 0.333 | twist | Hi |', 'Beat Map beat-001 narrativeRole 与 brief 不一致'],
   ['| 1 | 0.333 | hook | |', 'Beat Map beat-001 scriptSegment 为空'],
   ['| 1 | 0.333 | hook | New Brands |', 'Beat Map beat-001 scriptSegment 含禁止词：Brand'],
-  ['| beat-0 | 0.333 | hook | Hi |', 'Reference Beat Map 行数 1 与 vudezi-brief beats 2 不一致'],
 ])('a script with the beat %s', (row, fault) => {
   expect(checkBeatMapAgainstBrief(beatMap(row, second), brief)).toBe(fault);
 });
 
-test('a storyboard reaches every beat', () => {
+test('a storyboard reaches every beat that the script has kept', () => {
   const board = (...ids: string[]) =>
     ['| 9 |', '### Shot List', '| Shot | Beat ID |', '|--|--|', ...ids.map((id) => `| 1 | ${id} |`)].join(
       '\n',
@@ -106,7 +114,8 @@ test('a storyboard reaches every beat', () => {
   expect(checkStoryboardBeatsAgainstBrief(`${board('1')}\n### Notes\n| 1 | 2 |`, brief)).toContain(
     'beat-002',
   );
-  expect(checkStoryboardBeatsAgainstBrief(board('1', '2'), brief, 'no map')).toContain('script.md 缺少');
+  expect(checkStoryboardBeatsAgainstBrief(board('2'), brief, beatMap(second))).toBeUndefined();
+  expect(checkStoryboardBeatsAgainstBrief(board('1'), brief, beatMap(second))).toContain('beat-002');
   expect(parseBeatMapRows('no map')).toEqual([]);
 });
 
@@ -134,4 +143,10 @@ test('a replication is held to its breakdown', async () => {
   putFile('p1', 'vudezi-brief.json', JSON.stringify(brief));
   expect(await research()).toEqual({ ok: true });
   expect(await validatePlanArtifactOnDisk('p1', 'viralWriter')).toMatchObject({ reason: 'format' });
+  // A storyboard is right once its script is; to write it, it need not wait for that.
+  const storyboard = `### Shot List\n| Shot ID | Beat ID |\n| 1 | 1 |\n| 2 | 2 |\n${long}`;
+  putFile('p1', 'storyboard.md', storyboard);
+  expect(await validatePlanArtifactOnDisk('p1', 'storyboardMaster')).toMatchObject({ isElsewhere: true });
+  const project = (await readProjectById('p1'))!;
+  expect(await validatePlanDraft(project, 'storyboardMaster', storyboard)).toEqual({ ok: true });
 });

@@ -25,6 +25,8 @@ export type PlanArtifactVerdict =
       feedback: string;
       /** The only fault: nodes of a canvas that nobody has filled in yet. */
       isUnfinished?: boolean;
+      /** The fault lies in another file, on which this one builds. */
+      isElsewhere?: boolean;
     };
 
 export interface PlanArtifactContext {
@@ -145,7 +147,7 @@ function tableRows(lines: string[]): string[][] {
     );
 }
 
-/** The table below "## Reference Beat Map" of a script; rows without a beat, a ratio or a role do not count. */
+/** The table below "## Reference Beat Map" of a script; rows without a beat or a role do not count. */
 export function parseBeatMapRows(script: string): BeatMapRow[] {
   const lines = script.split(/\r?\n/);
   const start = lines.findIndex((line) => /^##\s+(?:\d+\.\s*)?Reference Beat Map\s*$/i.test(line));
@@ -164,7 +166,7 @@ export function parseBeatMapRows(script: string): BeatMapRow[] {
     );
     const beatId = normalizeBeatId(beat);
     const durationRatio = Number(ratio);
-    if (!beatId || Number.isNaN(durationRatio) || !narrativeRole) return [];
+    if (!beatId || !narrativeRole) return [];
     return [{ beatId, durationRatio, narrativeRole, scriptSegment }];
   });
 }
@@ -175,32 +177,28 @@ function normalizeBeatId(cell: string): string | undefined {
   return index >= 1 ? formatBeatId(index) : undefined;
 }
 
-/** What is wrong with a script's beat map; nothing when it follows the reference beat by beat. */
+/**
+ * What is wrong with a script's beat map; nothing when each of its rows follows a beat of the reference. The user may want
+ * fewer segments, or one of them twice.
+ */
 export function checkBeatMapAgainstBrief(script: string, brief: VudeziBrief): string | undefined {
   const rows = parseBeatMapRows(script);
   if (rows.length === 0) return 'script.md 缺少 ## Reference Beat Map 表或表头格式错误';
-  if (rows.length !== brief.beats.length) {
-    return `Reference Beat Map 行数 ${rows.length} 与 vudezi-brief beats ${brief.beats.length} 不一致`;
-  }
   const forbidden = collectForbiddenTerms(brief);
-  for (const [at, beat] of brief.beats.entries()) {
-    const fault = checkBeat(rows[at]!, beat, at + 1, forbidden);
+  for (const row of rows) {
+    const beat = brief.beats.find(({ index }) => formatBeatId(index) === row.beatId);
+    const fault = beat
+      ? checkBeat(row, beat, forbidden)
+      : `Beat Map 的 ${row.beatId} 不在 vudezi-brief.json 里`;
     if (fault) return fault;
   }
   return undefined;
 }
 
-function checkBeat(
-  row: BeatMapRow,
-  beat: VudeziBeat,
-  position: number,
-  forbidden: string[],
-): string | undefined {
+function checkBeat(row: BeatMapRow, beat: VudeziBeat, forbidden: string[]): string | undefined {
   const { beatId, durationRatio, narrativeRole, scriptSegment } = row;
-  const expected = formatBeatId(beat.index);
-  if (beatId !== expected) return `Beat Map 第 ${position} 行 beatId 应为 ${expected}，实际 ${beatId}`;
-  // Rounded, since 0.334 - 0.333 is a little more than 0.001.
-  if (Number(Math.abs(durationRatio - beat.durationRatio).toFixed(9)) > 0.001) {
+  // Rounded, since 0.334 - 0.333 is a little more than 0.001. What is no number is none that fits.
+  if (!(Number(Math.abs(durationRatio - beat.durationRatio).toFixed(9)) <= 0.001)) {
     return `Beat Map ${beatId} durationRatio ${durationRatio} 与 brief ${beat.durationRatio} 不一致`;
   }
   if (narrativeRole !== beat.narrativeRole.trim()) return `Beat Map ${beatId} narrativeRole 与 brief 不一致`;
@@ -209,16 +207,17 @@ function checkBeat(
   return term && `Beat Map ${beatId} scriptSegment 含禁止词：${term}`;
 }
 
-/** The same for a storyboard: its shot list must reach every beat. A script that is there must be right first. */
+/** The same for a storyboard: its shot list must reach every beat of the script; without one, of the reference. */
 export function checkStoryboardBeatsAgainstBrief(
   storyboard: string,
   brief: VudeziBrief,
   script?: string,
 ): string | undefined {
-  const fault = script && checkBeatMapAgainstBrief(script, brief);
-  if (fault) return fault;
   const reached = collectShotListBeatIds(storyboard);
-  const missing = brief.beats.map(({ index }) => formatBeatId(index)).find((id) => !reached.has(id));
+  const wanted = script
+    ? parseBeatMapRows(script).map(({ beatId }) => beatId)
+    : brief.beats.map(({ index }) => formatBeatId(index));
+  const missing = wanted.find((id) => !reached.has(id));
   return missing && `storyboard Shot List 缺少 beatId ${missing}`;
 }
 

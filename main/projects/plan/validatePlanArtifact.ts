@@ -1,3 +1,4 @@
+import { prettifyError, ZodError } from 'zod';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
 import {
   collectCanvasNodes,
@@ -6,14 +7,19 @@ import {
   nodeHasResult,
   parseCanvasDocument,
 } from '../../../common/canvas';
+import { messageOf } from '../../../common/errors';
 import { parseJson } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import { awaitsAdaptation } from '../../../common/series';
+import { parseAdaptationProposal } from '../../../common/series/adaptation';
 import {
   getPlanArtifactSpec,
   getPlanFilesForProject,
   isSeriesPlanProject,
   PLAN_FILE_PRIMITIVES,
   type PlanFileName,
+  type PlanPrimitiveId,
 } from '../../../common/storyboard';
 import { readRegularText } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
@@ -53,6 +59,38 @@ export async function validatePlanArtifactOnDisk(
   return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : { ok: true };
 }
 
+/**
+ * Holds a text to all the rules of its step before it takes the place of the file. What is wrong with another file is no
+ * fault of the text.
+ */
+export async function validatePlanDraft(
+  project: ProjectRecord,
+  primitive: PlanPrimitiveId,
+  text: string,
+  options: DiskOptions = {},
+): Promise<PlanArtifactVerdict> {
+  const facts = await readProjectTypeAndAspectRatio(project.id);
+  const verdict = validatePlanArtifactContent(primitive, text, facts);
+  if (!verdict.ok) return verdict;
+  if (facts.projectType === 'viral-replicate') {
+    const replica = await checkViralReplicateArtifact(project.id, primitive, text, options);
+    if (!replica.ok && !replica.isElsewhere) return replica;
+  }
+  const proposes = primitive === 'researcher' && awaitsAdaptation(project.shortDramaProfile);
+  return proposes ? checkAdaptationProposal(text) : verdict;
+}
+
+/** The user decides by the proposal in the report: what the program can't read, it can't show him. */
+function checkAdaptationProposal(research: string): PlanArtifactVerdict {
+  try {
+    parseAdaptationProposal(research);
+    return { ok: true };
+  } catch (error) {
+    const feedback = error instanceof ZodError ? prettifyError(error) : messageOf(error);
+    return { ok: false, reason: 'format', feedback: `adaptation-proposal: ${feedback}` };
+  }
+}
+
 /** Whether a planning step has done its work: its file is right, and a canvas holds the plan. */
 export async function validatePlanStep(
   projectId: string,
@@ -90,10 +128,13 @@ async function checkViralReplicateArtifact(
     if (key === 'viralWriter') fault = checkBeatMapAgainstBrief(content, brief);
     if (key === 'storyboardMaster') {
       const script = await readPlanArtifact(projectId, 'script.md', options);
+      const feedback = script.content && checkBeatMapAgainstBrief(script.content, brief);
+      if (feedback) return { ok: false, reason: 'format', feedback, isElsewhere: true };
       fault = checkStoryboardBeatsAgainstBrief(content, brief, script.content);
     }
   } catch {
-    return { ok: false, reason: 'missing', feedback: 'vudezi-brief.json 未落盘或无效' };
+    const feedback = 'vudezi-brief.json 未落盘或无效';
+    return { ok: false, reason: 'missing', feedback, isElsewhere: true };
   }
   return fault ? { ok: false, reason: 'format', feedback: fault } : { ok: true };
 }

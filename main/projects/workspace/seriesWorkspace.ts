@@ -26,9 +26,14 @@ export async function seedShortDramaNarrator(
   await writeJsonAtomic(join(projectFolder, 'characters', `${narrator.id}.json`), narrator);
 }
 
-/** The bible as data, and beside it for people. */
-export async function writeSeriesBible(projectFolder: string, bible: SeriesBible): Promise<void> {
+/** The bible as data, and beside it for people, unless their page has words of its own. */
+export async function writeSeriesBible(
+  projectFolder: string,
+  bible: SeriesBible,
+  { keepsPage = false } = {},
+): Promise<void> {
   await writeJsonAtomic(join(projectFolder, 'series-bible.json'), bible);
+  if (keepsPage) return;
   await writeFileAtomic(join(projectFolder, 'series-bible.md'), renderSeriesBibleMarkdown(bible));
 }
 

@@ -1,5 +1,7 @@
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { messageOf } from '../../../common/errors';
+import { isBegunDocument } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import {
   EPISODE_PLAN_FILE_SET,
@@ -7,13 +9,8 @@ import {
   type PlanPrimitiveId,
 } from '../../../common/storyboard';
 import { putInPlace, withKeyedLock } from '../../../platform/files';
-import {
-  type PlaceFile,
-  readProjectById,
-  readProjectTypeAndAspectRatio,
-  resolvePlanArtifactPath,
-  validatePlanArtifactContent,
-} from '../../projects';
+import { readEpisodeLine } from '../../instructions';
+import { type PlaceFile, readProjectById, resolvePlanArtifactPath, validatePlanDraft } from '../../projects';
 import {
   type ArtifactWriteProof,
   buildArtifactWriteProof,
@@ -21,6 +18,7 @@ import {
   isSameHash,
   sha256Of,
 } from '../proofs';
+import { showStandingText } from './showStandingText';
 
 export type PlanMarkdownPrimitive = Exclude<PlanPrimitiveId, 'assetGraphBuilder'>;
 
@@ -44,25 +42,18 @@ export interface PlanCommitResult {
   relativePath?: string;
   bytes?: number;
   sha256?: string;
-  /** Of the file on the disk, when the commit was refused. */
+  /** Of the file on the disk, when the commit was refused over it and the agent is shown all that it holds. */
   currentSha256?: string;
   currentBytes?: number;
   validationFeedback?: string;
-  /** How a refused text can be completed. */
+  /** How a refused text can be completed, or what it would have replaced. */
   hint?: string;
-  /** The file is not the one that the agent has seen: read it again. */
+  /** The file is not the one that the agent has seen. */
   conflict?: true;
   delegationProof?: ArtifactWriteProof;
 }
 
-class Conflict extends Error {
-  constructor(
-    message: string,
-    readonly currentSha256: string,
-  ) {
-    super(message);
-  }
-}
+class Conflict extends Error {}
 
 /** What an execution has last sent of a document, whole or not. */
 interface Draft {
@@ -89,6 +80,12 @@ export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommit
   if (isPerEpisode && place.episodeId !== episodeId) {
     return refuse(`无法解析 ${fileName} 的分集路径（缺少 episode 身份）`);
   }
+  const other = isPerEpisode && !commit.append && findOtherEpisode(commit.content, episodeId);
+  if (other) {
+    return refuse(
+      `正文写明 episodeId: ${other}，而这次任务是 ${episodeId}：没有写入。内容是 ${other} 的，就不要提交，直接回复这一集还没做；内容确实是 ${episodeId} 的，才改正这一行再提交。`,
+    );
+  }
   // The editors save under the same lock.
   return withKeyedLock(place.absolutePath, async () => {
     const key = `${commit.planExecutionId}:${place.absolutePath}`;
@@ -96,7 +93,7 @@ export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommit
     if (commit.append && !begun) return refuse('没有可续写的内容：第一段请不带 append 提交');
     const content = begun ? joinParts(begun.content, commit.content) : commit.content;
     const expectedSha256 = commit.expectedSha256 ?? begun?.sha256;
-    const result = await replaceArtifact({ ...commit, content, expectedSha256 }, place);
+    const result = await replaceArtifact({ ...commit, content, expectedSha256 }, project, place);
     const isIncomplete = result.validationFeedback !== undefined;
     // After another refusal the agent sends the same part again.
     if (!result.success && !isIncomplete) return result;
@@ -111,12 +108,23 @@ export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommit
 const KEPT =
   '已提交的内容保留在内存中：若只是还没写完，请以 append: true 接着提交后面的部分；否则请重新提交完整正文';
 
+/** The episode that a document names in its header, when it is not the one of the run. */
+function findOtherEpisode(content: string, episodeId: string | undefined): string | undefined {
+  const [header = ''] = content.split(/^##\s/m, 1);
+  const named = readEpisodeLine(header);
+  return episodeId && named.includes(episodeId) ? undefined : named[0];
+}
+
 function joinParts(before: string, next: string): string {
   return before.endsWith('\n') || next.startsWith('\n') ? before + next : `${before}\n${next}`;
 }
 
-async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<PlanCommitResult> {
-  const { projectId, primitiveId, content, expectedSha256 } = commit;
+async function replaceArtifact(
+  commit: PlanCommit,
+  project: ProjectRecord,
+  place: PlaceFile,
+): Promise<PlanCommitResult> {
+  const { primitiveId, content, expectedSha256 } = commit;
   const { absolutePath, relativePath } = place;
   const refuse = (message: string, more: Partial<PlanCommitResult> = {}): PlanCommitResult => ({
     success: false,
@@ -125,29 +133,28 @@ async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<Pl
     ...more,
   });
 
+  /** The hash of a text that he has not read would let the agent write over it. */
+  const refuseToReplace = async (message: string) => {
+    const bytes = await readFile(absolutePath);
+    const { isWhole, words } = showStandingText(bytes.toString());
+    const current = { currentBytes: bytes.length, ...(isWhole && { currentSha256: sha256Of(bytes) }) };
+    return refuse(message, { conflict: true, hint: words, ...current });
+  };
+
   const before = await hashFileIfExists(absolutePath);
-  const currentBytes = before && (await stat(absolutePath)).size;
-  const current = before
-    ? {
-        currentSha256: before,
-        sha256: before,
-        currentBytes: Number(currentBytes),
-        bytes: Number(currentBytes),
-      }
-    : {};
-  if (before && !expectedSha256 && !(await isBlank(absolutePath))) {
-    const message = `文件已存在，替换须提供 expectedSha256（当前 ${before}）`;
-    return refuse(message, { conflict: true, ...current });
+  if (before && !expectedSha256 && isBegunDocument(await readFile(absolutePath, 'utf8'))) {
+    return refuseToReplace('文件已存在，替换须提供 expectedSha256');
   }
   if (before && expectedSha256 && !isSameHash(before, expectedSha256)) {
-    return refuse(`expectedSha256 与磁盘不一致（当前 ${before}）`, { conflict: true, ...current });
+    return refuseToReplace('expectedSha256 与磁盘不一致');
   }
 
-  const facts = await readProjectTypeAndAspectRatio(projectId);
-  const verdict = validatePlanArtifactContent(primitiveId, content, facts);
+  const check = (text: string) =>
+    validatePlanDraft(project, primitiveId, text, { episodeIdHint: place.episodeId });
+  const verdict = await check(content);
   if (!verdict.ok) {
     const validationFeedback = verdict.feedback;
-    return refuse('候选内容未通过语义校验，未修改磁盘文件', { validationFeedback, ...current });
+    return refuse('候选内容未通过语义校验，未修改磁盘文件', { validationFeedback });
   }
 
   try {
@@ -156,15 +163,11 @@ async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<Pl
       // Programs other than ours know no lock.
       const now = await hashFileIfExists(absolutePath);
       if (!now || now === before) return;
-      const message = before
-        ? `并发写入冲突：磁盘 hash 已变化（当前 ${now}）`
-        : `并发创建冲突：目标文件已出现（当前 ${now}）`;
-      throw new Conflict(message, now);
+      throw new Conflict(before ? '并发写入冲突：文件刚被改过' : '并发创建冲突：目标文件已出现');
     });
   } catch (error) {
-    if (!(error instanceof Conflict)) return refuse(`原子写入失败: ${messageOf(error)}`);
-    const { message, currentSha256 } = error;
-    return refuse(message, { conflict: true, currentSha256, sha256: currentSha256 });
+    if (error instanceof Conflict) return refuseToReplace(error.message);
+    return refuse(`原子写入失败: ${messageOf(error)}`);
   }
 
   let written: Buffer;
@@ -173,7 +176,7 @@ async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<Pl
   } catch (error) {
     return refuse(`写入后读取失败: ${messageOf(error)}`);
   }
-  const second = validatePlanArtifactContent(primitiveId, written.toString('utf8'), facts);
+  const second = await check(written.toString('utf8'));
   if (!second.ok) return refuse('写入后二次校验失败', { validationFeedback: second.feedback });
 
   const done = { success: true, relativePath, bytes: written.length, sha256: sha256Of(written) };
@@ -182,11 +185,6 @@ async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<Pl
   }
   const message = `已提交 ${relativePath}（${done.bytes} 字节）`;
   return { ...done, message, delegationProof: proveCommit(commit, place, done, before) };
-}
-
-/** Every episode begins with documents that hold a heading, and nobody's words. */
-async function isBlank(file: string): Promise<boolean> {
-  return /^\s*(?:#[^\n]*\s*)?$/.test(await readFile(file, 'utf8'));
 }
 
 function proveCommit(

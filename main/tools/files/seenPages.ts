@@ -1,8 +1,17 @@
-import { isSameHash } from '../proofs';
+import { isMereHeading } from '../../../common/markdown';
+import { readRegularFile } from '../../../platform/files';
+import { hashFileIfExists, isSameHash, sha256Of } from '../proofs';
+import { showStandingText } from './showStandingText';
 
 /** The newest ones: an agent writes soon after it has read. */
 const MOST_PAGES = 200;
-const seen = new Map<string, string>();
+
+interface Seen {
+  hash: string;
+  /** Read to its end; a long text comes in parts. */
+  isWhole: boolean;
+}
+const seen = new Map<string, Seen>();
 
 /** An agent at work in a run. */
 interface Reader {
@@ -12,11 +21,17 @@ interface Reader {
 
 const keyOf = ({ runId, agent }: Reader, file: string) => JSON.stringify([runId, agent.agentId, file]);
 
-/** Remembers the page of a film as an agent has last read or written it, by its hash. */
-export function keepSeenPage(context: Reader, file: string, hash: string | undefined): void {
+/** Remembers the page of a film, or another text, as an agent has last read or written it, by its hash. */
+export function keepSeenPage(
+  context: Reader,
+  file: string,
+  hash: string | undefined,
+  { isWhole = true } = {},
+): void {
   const key = keyOf(context, file);
+  const known = seen.get(key);
   seen.delete(key);
-  if (hash) seen.set(key, hash);
+  if (hash) seen.set(key, { hash, isWhole: isWhole || (known?.isWhole === true && known.hash === hash) });
   const [oldest = ''] = seen.keys();
   if (seen.size > MOST_PAGES) seen.delete(oldest);
 }
@@ -24,15 +39,26 @@ export function keepSeenPage(context: Reader, file: string, hash: string | undef
 /** An agent that has changed a part of a page knows the whole of it, when it had seen the page as it was. */
 export function keepOwnChange(context: Reader, file: string, before: string, after: string): void {
   const known = seen.get(keyOf(context, file));
-  if (known && isSameHash(known, before)) keepSeenPage(context, file, after);
+  if (known && isSameHash(known.hash, before)) keepSeenPage(context, file, after, known);
 }
 
 /**
- * Two editors may be at work, and the user himself: who writes a whole page would undo what came since he read it. An
- * agent that has read nothing begins the page anew.
+ * For who replaces a whole text. Two may be at work on it, and the user himself: what came since one has read it would be
+ * undone. An agent that has read nothing begins the page of a film anew. In a Markdown text are people's own words, which
+ * nobody replaces unread; the refusal shows them.
  */
-export function assertSeenPage(context: Reader, file: string, now: string | undefined): void {
+export async function assertSeenPage(context: Reader, file: string): Promise<void> {
   const known = seen.get(keyOf(context, file));
-  if (!known || !now || isSameHash(known, now)) return;
-  throw new Error('页面在你读取之后被改过，没有写入。请重新读取它，在新内容上做你的改动，再写入');
+  if (!/\.md$/i.test(file)) {
+    const now = known && (await hashFileIfExists(file));
+    if (!now || isSameHash(known.hash, now)) return;
+    throw new Error('页面在你读取之后被改过，没有写入。请重新读取它，在新内容上做你的改动，再写入');
+  }
+  const now = await hashFileIfExists(file);
+  if (!now || (known?.isWhole && isSameHash(known.hash, now))) return;
+  const text = (await readRegularFile(file)).toString();
+  if (isMereHeading(text)) return;
+  const { isWhole, words } = showStandingText(text);
+  keepSeenPage(context, file, sha256Of(text), { isWhole });
+  throw new Error(`这个文件里已有内容，没有写入。${words}`);
 }

@@ -105,8 +105,8 @@ async function setAutoApprove(projectId: string, autoApprove: boolean): Promise<
   if (!autoApprove || chat.projectId !== projectId) return;
   const { pendingStageApproval, pendingSupervisorSuspend: question } = chat;
   if (pendingStageApproval) await chat.respondToStageApproval('approve');
-  if (question)
-    await chat.respondToSupervisorSuspendWithResumeData(question, autoApproveResumeData(question));
+  const answer = question && autoApproveResumeData(question);
+  if (answer) await chat.respondToSupervisorSuspendWithResumeData(question, answer);
 }
 
 async function tellFailure(change: Promise<void>): Promise<void> {

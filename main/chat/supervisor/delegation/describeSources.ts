@@ -1,5 +1,8 @@
+import { VUDEZI_BRIEF_FILE_NAME } from '../../../../common/breakdown';
+import { parseJson } from '../../../../common/json';
 import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
-import { readPlanArtifact, validatePlanStep } from '../../../projects';
+import { readRegularText } from '../../../../platform/files';
+import { readPlanArtifact, readProjectById, resolveSafePath, validatePlanStep } from '../../../projects';
 import type { DelegationRun } from './DelegationRun';
 import { encloseFile, LONGEST_TEXT } from './texts';
 
@@ -10,6 +13,8 @@ const SOURCES: Partial<Record<PlanPrimitiveId, PlanPrimitiveId>> = {
   promptMaster: 'storyboardMaster',
   assetGraphBuilder: 'storyboardMaster',
 };
+/** Who works by the breakdown of a reference. The storyboard follows the script, which follows it already. */
+const READERS_OF_BRIEF: readonly PlanPrimitiveId[] = ['researcher', 'viralWriter', 'assetGraphBuilder'];
 /** Of the prompts the builder needs only to know which there are. */
 const ENTRY = /^#### |label: GLOBAL/;
 
@@ -28,9 +33,21 @@ export async function describeSources(
   const source = await read(SOURCES[step]);
   const prompts = step === 'assetGraphBuilder' ? await read('promptMaster') : undefined;
   const entries = prompts?.content.split('\n').filter((line) => ENTRY.test(line));
-  const blocks = [
-    source && `${source.fileName} 的全文在下面，不必再读：\n${encloseFile(source.fileName, source.content)}`,
-    entries && `${prompts?.fileName} 的条目，不必再查：\n${entries.join('\n')}`,
-  ].filter(Boolean);
+  const brief = READERS_OF_BRIEF.includes(step)
+    ? await readBrief(projectId).catch(() => undefined)
+    : undefined;
+  const blocks = [brief, source].flatMap((file) =>
+    file ? `${file.fileName} 的全文在下面，不必再读：\n${encloseFile(file.fileName, file.content)}` : [],
+  );
+  if (entries) blocks.push(`${prompts?.fileName} 的条目，不必再查：\n${entries.join('\n')}`);
   return blocks.length > 0 ? blocks.join('\n\n') : undefined;
+}
+
+/** The breakdown that a replication follows, without the blanks that only people need. */
+async function readBrief(projectId: string) {
+  const project = await readProjectById(projectId);
+  if (project?.projectType !== 'viral-replicate') return undefined;
+  const text = await readRegularText(resolveSafePath(projectId, VUDEZI_BRIEF_FILE_NAME));
+  const content = JSON.stringify(parseJson(text));
+  return content.length > LONGEST_TEXT ? undefined : { fileName: VUDEZI_BRIEF_FILE_NAME, content };
 }

@@ -1,7 +1,13 @@
 import { parseCanvasDocument } from '../../../../common/canvas';
 import { buildRunningMilestone } from '../../../../common/chat';
 import { messageOf } from '../../../../common/errors';
-import { MAX_DELEGATIONS_PER_RUN, SUB_AGENT_MAX_STEPS, toSubAgentKey } from '../../../../common/pipeline';
+import {
+  isBegunDocument,
+  MAX_DELEGATIONS_PER_RUN,
+  SUB_AGENT_MAX_STEPS,
+  toSubAgentKey,
+} from '../../../../common/pipeline';
+import { awaitsAdaptation } from '../../../../common/series';
 import {
   buildPlanArtifactOutputFormat,
   getPlanArtifactSpec,
@@ -11,7 +17,7 @@ import {
 import type { DelegationHooks } from '../../../../platform/agents';
 import { listUserWords } from '../../../canvas';
 import { beginCut } from '../../../compositions';
-import { describeEpisode } from '../../../instructions';
+import { describeEpisode, listMeantEpisodes, refuseOtherEpisodes } from '../../../instructions';
 import {
   findPlace,
   readPlanArtifact,
@@ -21,14 +27,15 @@ import {
 } from '../../../projects';
 import { sha256Of } from '../../../tools';
 import { describeUserWords } from '../planOrigins';
-import { hasAdaptationReceipt } from '../runContext';
 import { buildProjectFacts } from './buildProjectFacts';
 import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { describeSources } from './describeSources';
+import { keepBuiltBible } from './keepBuiltBible';
 import { readFilmPage } from './readFilmPage';
 import {
   ADAPTATION_GATE,
+  buildBegunBlock,
   buildDelegationRetryPrompt,
   buildIncrementalBlock,
   buildPlanOrderGateMessage,
@@ -61,6 +68,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   const step = isPlanPrimitive(key) ? key : undefined;
   const facts = await readFacts(run, key);
   const refusal =
+    findOtherEpisode(run, key, request.prompt) ??
     (await checkWholeSeries(run, key)) ??
     (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
   if (refusal) return refuse(refusal);
@@ -78,6 +86,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     ...(canvas && userWords && { canvas: { nodes: canvas.nodes, userWords } }),
     ...film,
   });
+  if (key === 'viralWriter') await keepBuiltBible(run.projectId, request.runId).catch(() => undefined);
   const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
   const isChanged = isGood && !isRedone(request.prompt);
   const own = step && isInChain(run, step) && (await describeUserWords(run.projectId, run.episodeId));
@@ -135,9 +144,21 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
     const saved = { fileName, savedContent: content };
     return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, ...saved, outputFormat }) };
   }
-  return isGood && !isRedone(prompt)
-    ? { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS }
-    : { ...whole, prompt: prompt + outputFormat };
+  if (isGood && !isRedone(prompt)) {
+    return { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS };
+  }
+  const isBegun = !isGood && fileName !== 'canvas.json' && isBegunDocument(content);
+  return { ...whole, prompt: prompt + (isBegun ? buildBegunBlock(fileName, content) : '') + outputFormat };
+}
+
+/**
+ * What is meant for another episode would be written over the work in this one. Research is done for the whole series, and
+ * a run without an episode changes none.
+ */
+function findOtherEpisode({ episodeId }: DelegationRun, key: string, prompt: string): string | undefined {
+  if (!episodeId || key === 'researcher') return undefined;
+  const meant = listMeantEpisodes(prompt);
+  return meant.length === 0 || meant.includes(episodeId) ? undefined : refuseOtherEpisodes(episodeId, meant);
 }
 
 /** A series made from source material is planned only once the user has decided how to adapt it. */
@@ -145,8 +166,8 @@ async function checkWholeSeries(run: DelegationRun, key: string): Promise<string
   if (!run.isWholeSeries) return undefined;
   if (key === 'storyboardMaster' || key === 'assetGraphBuilder') return buildWholeSeriesRefusal(key);
   if (!SERIES_WRITERS.includes(key)) return undefined;
-  const profile = (await readProjectById(run.projectId))?.shortDramaProfile;
-  return profile?.sourceMaterial && !hasAdaptationReceipt(profile) ? ADAPTATION_GATE : undefined;
+  const project = await readProjectById(run.projectId);
+  return awaitsAdaptation(project?.shortDramaProfile) ? ADAPTATION_GATE : undefined;
 }
 
 /** Starts the step in the plan, or says why it may not start. A finished step is reopened when that is wanted. */

@@ -89,17 +89,29 @@ export function buildIncrementalBlock(fileName: string, content: string): string
     '- 只改被点名的内容，其余逐字保留。写入工具会替换整个文件，所以提交的必须是改好后的完整正文，不能只交改动的部分。',
     end,
   ];
+  return [...begin, ...rules, ...quoteFile(fileName, content)].join('\n');
+}
+
+/** For a step whose file is not good yet, but holds more than its heading: the user may have begun to write. */
+export function buildBegunBlock(fileName: string, content: string): string {
+  return [
+    '',
+    '[系统提示]',
+    `${fileName} 已经动笔，还没写完。${KEEP_USER_WORDS}`,
+    ...quoteFile(fileName, content),
+  ].join('\n');
+}
+
+/** What an agent needs to replace a file. */
+function quoteFile(fileName: string, content: string): string[] {
   if (content.length > LONGEST_TEXT) {
-    const read = `- 它有 ${content.length} 个字符，一次读不完：先接着读到末尾，再改。`;
-    return [...begin, ...rules, read].join('\n');
+    return [`- 它有 ${content.length} 个字符，一次读不完：先接着读到末尾，再改。`];
   }
   return [
-    ...begin,
-    ...rules,
     `- 它的全文在下面，不必再读；提交时 expectedSha256 写 "${sha256Of(content)}"。`,
     '',
     encloseFile(fileName, content),
-  ].join('\n');
+  ];
 }
 
 /** So that nobody takes what stands in a file for a part of his task. */
