@@ -35,6 +35,7 @@ import {
 import { registerAllHandlers } from './registerAllHandlers';
 import { sendToAllWindows, setMainLanguage } from './requests';
 import { prepareSchedule } from './schedule';
+import { whenEpisodesAreDropped } from './series';
 import { serviceConfig } from './service-config';
 import {
   beforeProjectsDirChanges,
@@ -169,7 +170,7 @@ async function startServices(): Promise<void> {
 
   const resolveMcp = createResolveMcpServices();
   running.push(() => resolveMcp.manager.shutdown());
-  const connectors = new ConnectorService({ database: memoryDbClient, chats });
+  const connectors = new ConnectorService({ database: memoryDbClient, chats, workflowRuns });
   registerAllHandlers({
     chats,
     workflowRuns,
@@ -191,6 +192,14 @@ async function startServices(): Promise<void> {
     assetServer,
     resolveMcp,
     connectors,
+  });
+  whenEpisodesAreDropped((projectId, episodeIds) => {
+    // All at once, while nothing of a later episode can be among them. The director goes on: the user decided this with him.
+    for (const work of [taskQueueService, workflowRuns, chats.directChats]) {
+      work
+        .endProject(projectId, episodeIds)
+        .catch((error) => console.error('[Main] Work for a dropped episode not ended:', error));
+    }
   });
   void restoreAccount();
 

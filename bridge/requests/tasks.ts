@@ -15,7 +15,16 @@ export interface TaskRequest {
 
 export interface TaskRequests {
   'mediaTask:getQueue': {
-    ask: { projectId?: string; status?: MediaTaskStatus[]; offset?: number; limit?: number } | undefined;
+    ask:
+      | {
+          projectId?: string;
+          status?: MediaTaskStatus[];
+          offset?: number;
+          limit?: number;
+          /** Also those that the user has deleted and that may be paid for: for no list that people see. */
+          withDeleted?: boolean;
+        }
+      | undefined;
     answer: IpcFlat<{ tasks: MediaTaskItem[] }>;
   };
   'mediaTask:cancel': TaskRequest;

@@ -17,6 +17,7 @@ export {
 export {
   belongsTo,
   episodeOf,
+  goesWith,
   type NamedPlace,
   nodeKey,
   type Place,

@@ -55,6 +55,14 @@ export function belongsTo(place: PlaceFields, { projectId, episodeId }: Partial<
   return projectId === place.projectId && (!episodeId || episodeId === place.episodeId);
 }
 
+/** Whether work ends with a project that goes away, or with those of its episodes. */
+export function goesWith(
+  gone: { projectId: string; episodeIds?: readonly string[] },
+  { projectId, episodeId = '' }: Partial<PlaceFields>,
+): boolean {
+  return projectId === gone.projectId && (!gone.episodeIds || gone.episodeIds.includes(episodeId));
+}
+
 /** A place as channels and stored records hold it. */
 export function placeFields(place: Place): NamedPlace {
   return { projectId: place.projectId, episodeId: episodeOf(place) };

@@ -36,6 +36,11 @@ export function isTaskOfNode(
   return args.nodeId === nodeId && belongsTo(place, args);
 }
 
+/** Whether the user has deleted a task that is still stored, for what it has paid: the lists that people see leave it out. */
+export function isDeleted({ result }: Pick<BackgroundTask, 'result'>): boolean {
+  return result?.isDeleted === true;
+}
+
 export function isMediaTaskType(type: string): boolean {
   return generationKindOf(type) !== undefined;
 }

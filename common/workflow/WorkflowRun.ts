@@ -49,7 +49,8 @@ export interface WorkflowTaskEvent {
   taskId?: string;
   /** The agent of the step. */
   taskType: string;
-  status: 'queued' | 'running' | 'completed' | 'failed';
+  /** "suspended" only of the whole run. */
+  status: 'queued' | 'running' | 'completed' | 'failed' | 'suspended';
   progress?: number;
   error?: string;
 }

@@ -30,6 +30,8 @@ interface InboxServices {
   bindings: ConnectorBindingStore;
   replies: ConnectorReplyCollector;
   say: ConnectorConnections['say'];
+  /** Answers whether there was one to pause. */
+  pauseWorkflows(projectId: string): Promise<boolean>;
 }
 
 /** Deals with what people write: commands are answered, all else is work for the project of their chat. */
@@ -99,7 +101,14 @@ export class ConnectorInbox {
     else if (runs.getState(projectId).phase === 'awaiting_user') replies.tellWaiting(projectId);
   }
 
+  /** As "Stop" in the window: the talk ends, and what makes media waits until somebody lets it go on. */
   private async abortProjectRun(projectId: string): Promise<boolean> {
+    const isAborted = await this.abortTalk(projectId);
+    const isPaused = await this.services.pauseWorkflows(projectId);
+    return isAborted || isPaused;
+  }
+
+  private async abortTalk(projectId: string): Promise<boolean> {
     const { runs, replies } = this.services;
     const streamId =
       runs.getState(projectId).activeStreamId ??

@@ -14,6 +14,7 @@ import {
   previewOfKey,
 } from '../../common/settings';
 import type { Database } from '../../platform/database';
+import type { WorkflowRuns } from '../agents';
 import type { ChatServices } from '../chat';
 import { updateSettings } from '../settings';
 import type { ConnectorOutboundMessage } from './ConnectorAdapter';
@@ -40,6 +41,7 @@ const HEALTH_PROBE_INTERVAL_MS = 5000;
 export interface ConnectorServices {
   database: Database;
   chats: Pick<ChatServices, 'chat' | 'runs'>;
+  workflowRuns: Pick<WorkflowRuns, 'suspendProject'>;
 }
 
 /** Lets the user talk to the orchestrator from chat programs, and tells there what happens in the studio. */
@@ -68,6 +70,7 @@ export class ConnectorService {
       bindings: this.bindings,
       replies: this.replies,
       say: (message, text) => connections.say(message, text),
+      pauseWorkflows: (projectId) => services.workflowRuns.suspendProject(projectId),
     });
     this.push = new ConnectorPushDispatcher({
       bindings: this.bindings,

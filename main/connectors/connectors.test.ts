@@ -41,8 +41,11 @@ beforeEach(async () => {
 });
 afterEach(() => stop());
 
+/** Makes the media of a canvas. */
+const workflowRuns = { suspendProject: vi.fn(async (_projectId: string) => false) };
+
 function open() {
-  connectors = new ConnectorService({ database: studio.studio.database, chats: studio });
+  connectors = new ConnectorService({ database: studio.studio.database, chats: studio, workflowRuns });
   stop = connectors.start();
 }
 
@@ -205,6 +208,14 @@ test('a run that waits since before a restart can be stopped; what queued behind
   );
   telegram.write({ text: '/stop' });
   await vi.waitFor(() => expect(telegram.texts().at(-1)).toBe('[Tessaloom] 当前没有进行中的任务。'));
+});
+
+test('"/stop" pauses what makes media, with nobody in the talk', async () => {
+  const projectId = await bound();
+  workflowRuns.suspendProject.mockResolvedValueOnce(true);
+  telegram.write({ text: '/stop' });
+  await heard('[Tessaloom] 已发送中止请求。');
+  expect(workflowRuns.suspendProject).toHaveBeenCalledWith(projectId);
 });
 
 test('two people who write at once get an answer each', async () => {

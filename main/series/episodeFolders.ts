@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { readdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
-import { makeFolder, renameWhenFree, resolveInside } from '../../platform/files';
+import { findFreePlace, makeFolder, renameWhenFree, resolveInside } from '../../platform/files';
 import {
   getProjectDir,
   resolveInWorkspace,
@@ -18,6 +18,16 @@ import {
  * it stays and shows that an unlisted workspace may be deleted. Any other unlisted folder is the user's.
  */
 const UNSETTLED = '.unsettled';
+
+let endWork: (projectId: string, episodeIds: readonly string[]) => void = () => {};
+
+/**
+ * `end` ends what still works for episodes, right after a list without them is stored: the next one that is added may have
+ * the name of one of them. Nobody waits for it, since that work may want the project's lock itself.
+ */
+export function whenEpisodesAreDropped(end: typeof endWork): void {
+  endWork = end;
+}
 
 /** The folder that an episode's record names; nothing when that lies outside the project's episodes. */
 export function episodeFolder(projectId: string, episode: EpisodeSummary): string | undefined {
@@ -46,6 +56,7 @@ export async function changeEpisodeFolders(
   const aspectRatio = resolveProjectAspectRatio(project);
   const oldFolders = dropped.flatMap((episode) => episodeFolder(project.id, episode) ?? []);
   const newFolders: string[] = [];
+  const setAside = new Map<string, string>();
   try {
     for (const episode of added) {
       const folder = join(staging, episode.id);
@@ -54,6 +65,9 @@ export async function changeEpisodeFolders(
     }
     for (const { id } of added) {
       const folder = resolveInWorkspace(getProjectDir(project.id), 'episodes', id);
+      // What was still being made for a dropped episode has brought its folder back. It may be paid for.
+      const other = await moveAside(folder);
+      if (other) setAside.set(folder, other);
       await renameWhenFree(join(staging, id), folder);
       newFolders.push(folder);
     }
@@ -64,13 +78,25 @@ export async function changeEpisodeFolders(
     await save();
   } catch (error) {
     for (const folder of newFolders) await remove(folder);
+    for (const [folder, other] of setAside) await rename(other, folder).catch(() => undefined);
     for (const folder of oldFolders) await remove(join(folder, UNSETTLED));
     throw error;
   } finally {
     await remove(staging);
   }
+  const droppedIds = dropped.map(({ id }) => id);
+  if (droppedIds.length > 0) endWork(project.id, droppedIds);
   for (const folder of newFolders) await remove(join(folder, UNSETTLED));
   if (oldFolders.length > 0) await removeTogether(home, oldFolders);
+}
+
+/** Gives what lies at a place another name there, and answers it. */
+async function moveAside(folder: string): Promise<string | undefined> {
+  await rmdir(folder).catch(() => undefined); // an empty one
+  const other = findFreePlace(folder);
+  if (other === folder) return undefined;
+  await renameWhenFree(folder, other);
+  return other;
 }
 
 async function clearLeftovers(home: string, project: ProjectRecord): Promise<void> {

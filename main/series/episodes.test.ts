@@ -11,7 +11,7 @@ import {
   readProjectById,
   writeProjectJson,
 } from '../projects';
-import { changeEpisodeFolders } from './episodeFolders';
+import { changeEpisodeFolders, whenEpisodesAreDropped } from './episodeFolders';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
@@ -76,15 +76,37 @@ test('what cannot be added or renamed leaves the project as it was', async () =>
   expect(episodeFolders(id)).toHaveLength(24);
 });
 
-test('a workspace that cannot take its place is removed, and what lies there stays', async () => {
-  const { id } = await makeShortDrama(1);
-  filesOf(id).write('episodes/ep-002/notes.md', 'mine');
-  expect(await ask('series:addEpisode', { projectId: id, title: 'Second' })).toMatchObject({
-    success: false,
+test('what lies in the place of a new episode gets another name, and its own back when there is no episode', async () => {
+  const project = await makeShortDrama(1);
+  const drama = filesOf(project.id);
+  drama.write('episodes/ep-002/assets/images/late.png', 'paid');
+  const added = [buildEpisodeSummary(2, 'generic', 'Second', project.createdAt)];
+  const change = changeEpisodeFolders(project, { added }, { now: project.createdAt, files }, async () => {
+    throw new Error('The disk is full');
   });
-  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
-  expect(filesOf(id).read('episodes/ep-002/notes.md')).toBe('mine');
-  expect((await readProjectById(id))?.episodes).toHaveLength(1);
+  await expect(change).rejects.toThrow('full');
+  expect(drama.read('episodes/ep-002/assets/images/late.png')).toBe('paid');
+
+  await dataOf(ask('series:addEpisode', { projectId: project.id, title: 'Second' }));
+  expect(episodeFolders(project.id)).toEqual(['ep-001', 'ep-002', 'ep-002 (2)']);
+  expect(drama.read('episodes/ep-002 (2)/assets/images/late.png')).toBe('paid');
+  expect(drama.read('episodes/ep-002/script.md')).toBe('# Second\n\n');
+});
+
+test('work for dropped episodes ends once their list is stored, and nobody waits for it', async () => {
+  const project = await makeShortDrama(3);
+  const ends: unknown[][] = [];
+  whenEpisodesAreDropped((...gone) => void ends.push(gone));
+  const drop = (save: () => Promise<void>) =>
+    changeEpisodeFolders(
+      project,
+      { added: [], dropped: project.episodes!.slice(1) },
+      { now: project.createdAt, files },
+      save,
+    );
+  await expect(drop(() => Promise.reject(new Error('The disk is full')))).rejects.toThrow('full');
+  await drop(async () => expect(ends).toEqual([]));
+  expect(ends).toEqual([[project.id, ['ep-002', 'ep-003']]]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 export { applyAdaptationDecision, losesWork, readAdaptationProposal } from './adaptation';
 export { readCast } from './cast';
 export { describeCast } from './describeCast';
+export { whenEpisodesAreDropped } from './episodeFolders';
 export { registerSeriesHandlers } from './registerSeriesHandlers';

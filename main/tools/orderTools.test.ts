@@ -280,11 +280,11 @@ test('an edited picture whose file was not there is fetched when it is asked for
   await makeProject({ id: 'again' });
   putFile('again', 'assets/a.png', await picture('8x8', 'a'));
   doubles.gateway.pictures = 'url';
-  doubles.files.answer({ path: /^\/pictures\// }, { status: 404 });
+  doubles.files.answer({ path: /^\/pictures\// }, { status: 404, times: 2 });
   const wish = { imagePath: 'assets/a.png', prompt: 'Make it green', size: '16x8' };
   const edit = () => callTool(createModifyImageTool(), wish, { projectId: 'again' });
   const before = doubles.gateway.requests.length;
-  expect([(await edit()).success, (await edit()).success]).toEqual([false, true]);
+  for (const success of [false, false, true]) expect(await edit()).toMatchObject({ success });
   expect(doubles.gateway.requests).toHaveLength(before + 1);
 });
 

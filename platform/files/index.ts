@@ -3,6 +3,7 @@ export {
   createLocalFileResponse,
   type FileAnswer,
 } from './createLocalFileResponse';
+export { findFreePlace } from './findFreePlace';
 export { findOnPath } from './findOnPath';
 export { fingerprintOf } from './fingerprintOf';
 export {

@@ -9,7 +9,9 @@ test('a film is made for an English wish, and all the same when the gateway fail
   gateway.disturb = (request) => {
     if (gateway.requests.length % 10 !== 0) return undefined;
     refused.add(request);
-    return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
+    if (request.method === 'GET') return { reset: true };
+    // Behind a page instead of a reason the order might have been taken.
+    return refused.size % 2 ? { status: 503, json: { error: { message: 'No channel' } } } : { status: 429 };
   };
   await maker.say('Make a 5-second film: a lighthouse by the sea');
   await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');

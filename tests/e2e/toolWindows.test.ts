@@ -94,7 +94,7 @@ test('a portrait speaks for as long as its recording, and is paid for once', asy
   await give(window, '选择音频文件', files.voice);
   const { jobs } = doubles.gateway.tasks;
   const before = jobs.length;
-  doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+  doubles.files.answer({ path: /^\/results\// }, { status: 410 });
   await window.click('button:enabled ::-p-text(开始生成)');
   await window.waitFor('.tool-window__start [role="alert"]');
   await window.click('button:enabled ::-p-text(开始生成)');

@@ -2,9 +2,11 @@ import { join } from 'node:path';
 import type { AnswerOf } from '../../../bridge';
 import type { WorkflowStart } from '../../../bridge/requests/workflows';
 import { messageOf } from '../../../common/errors';
+import { tryParseJson } from '../../../common/json';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import {
   belongsTo,
+  goesWith,
   type Place,
   type PlaceFields,
   placeAtWork,
@@ -51,7 +53,7 @@ export interface WorkflowRunServices {
 export class WorkflowRuns {
   readonly index: WorkflowIndexService;
   private readonly relays: WorkflowRelays;
-  private removeHook = () => {};
+  private removeHooks: (() => void)[] = [];
 
   constructor(private readonly services: WorkflowRunServices) {
     const { database, chat, send = sendToAllWindows } = services;
@@ -59,17 +61,31 @@ export class WorkflowRuns {
     this.relays = new WorkflowRelays({ workflowMessages: chat.workflowMessages, index: this.index, send });
   }
 
-  /** Sees what has become of the runs that the last process left behind, and lets finished tasks resume theirs. */
+  /**
+   * Sees what has become of the runs that the last process left behind, and lets finished tasks resume theirs. Call it
+   * before the queue opens.
+   */
   async start(): Promise<void> {
     for (const entry of this.index.listUnfinished()) {
       // One that has left nothing behind never began.
       if (!(await this.settle(entry))) this.index.updateStatus(entry.id, 'failed');
     }
-    this.removeHook = taskQueueService.registerTaskCompleteHook((task) => this.resumeAfter(task));
+    this.removeHooks = [
+      taskQueueService.registerTaskCompleteHook((task) => this.resumeAfter(task)),
+      taskQueueService.registerQueueOpenHook(() => this.holdWaitingMedia()),
+    ];
   }
 
   stop(): void {
-    this.removeHook();
+    for (const remove of this.removeHooks) remove();
+  }
+
+  /** The end of the program stops a run as a pause does: what it has not sent yet is ordered when it goes on. */
+  private holdWaitingMedia(): void {
+    for (const { id, type, runId } of taskQueueService.getQueue({ status: 'queued' })) {
+      const run = runId && isMediaTaskType(type) && this.index.getById(runId);
+      if (run && ['suspended', 'canceled'].includes(run.status)) void taskQueueService.takeBack(id);
+    }
   }
 
   list(projectId: string): Promise<WorkflowRunSummary[]> {
@@ -177,9 +193,14 @@ export class WorkflowRuns {
     return isCancelled;
   }
 
-  /** For a project that goes away: nothing is made for it, or paid, any more. */
-  async endProject(projectId: string): Promise<void> {
-    const runs = this.index.listUnfinished().filter((entry) => entry.projectId === projectId);
+  /** For a project, or episodes, that go away: nothing is made for them, or paid, any more. */
+  async endProject(projectId: string, episodeIds?: readonly string[]): Promise<void> {
+    const gone = { projectId, episodeIds };
+    const runs = this.index.listUnfinished().filter((entry) => {
+      // One whose plan is damaged ends with its project, too.
+      const { episodeId } = (tryParseJson(entry.plan) ?? {}) as Partial<PlaceFields>;
+      return goesWith(gone, { projectId: entry.projectId, episodeId });
+    });
     await Promise.all(runs.map(({ id }) => this.cancel(id)));
   }
 
@@ -210,11 +231,21 @@ export class WorkflowRuns {
         const suspended = run.suspend();
         this.relays.pause(runId);
         await suspended;
+        this.relays.announcePause(runId);
       });
       await this.settle(entry);
       const media = (await this.listJobs(entry)).filter(({ type }) => isMediaTaskType(type));
       await Promise.all(media.map(({ id }) => taskQueueService.takeBack(id)));
     });
+  }
+
+  /** Pauses all that runs for a project, in each of its episodes. Answers whether anything did. */
+  async suspendProject(projectId: string): Promise<boolean> {
+    // One that is just being started is among them.
+    const runs = await withGenerationLock(projectId, () => this.list(projectId));
+    const running = runs.filter(({ status }) => status === 'running');
+    await Promise.all(running.map(({ id }) => this.suspend(id)));
+    return running.length > 0;
   }
 
   /** The unfinished jobs of a run that has stopped. An order that its agent was just placing is among them. */

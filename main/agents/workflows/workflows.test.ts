@@ -530,16 +530,60 @@ test('what still waits when a run is stopped is not made, and is ordered again w
   // Whoever goes on at once gets all the same.
   await Promise.all([ask('workflow:suspend', runId), ask('workflow:resume', runId)]);
   await expect.poll(() => taskQueueService.getQueue({ runId, status: 'queued' })).toHaveLength(3);
-  await ask('workflow:suspend', runId);
-  const nodes = storedNodes('stopped');
   const isMade = (id: string) => taskQueueService.getQueue({ runId, nodeId: id }).length > 0;
-  for (const [at, { id, data }] of films.entries()) {
-    if (isMade(id)) expect(nodes[at]!.data.status).toBe('generating');
-    else expect(nodes[at]!.data).toEqual(expect.objectContaining(data));
-  }
-  expect(taskQueueService.getQueue({ runId })).toHaveLength(3);
+  const expectHeld = () =>
+    vi.waitFor(() => {
+      const nodes = storedNodes('stopped');
+      for (const [at, { id, data }] of films.entries()) {
+        if (isMade(id)) expect(nodes[at]!.data.status).toBe('generating');
+        else expect(nodes[at]!.data).toEqual(expect.objectContaining(data));
+      }
+      expect(taskQueueService.getQueue({ runId })).toHaveLength(3);
+    });
+  await ask('workflow:suspend', runId);
+  await expectHeld();
+
+  // Whoever quits to stop the spending finds it stopped.
+  says('asset-generator', orderAll);
+  await ask('workflow:resume', runId);
+  await expect.poll(() => taskQueueService.getQueue({ runId, status: 'queued' })).toHaveLength(3);
+  await restart();
+  await expectHeld();
+  await status('stopped', 'suspended');
   expect(jobs.length - before).toBe(3);
   await ask('workflow:cancel', runId);
+});
+
+test('a stop from elsewhere pauses the runs of all episodes, and those of a dropped episode end', async () => {
+  await makeProject({ id: 'drama', activeEpisodeId: 'ep-001' }, 3);
+  const film = node('film', 'aiVideo', { prompt: 'A pause', model: 'film-1', width: 1280, height: 720 });
+  const episodes = ['ep-001', 'ep-002', 'ep-003'];
+  for (const id of episodes) {
+    putFile('drama', `episodes/${id}/canvas.json`, JSON.stringify({ nodes: [film], edges: [] }));
+    doubles.gateway.tasks.script({ prompt: 'A pause' }, pollAnswer({ status: 'running' }));
+    says('asset-generator', orderDue('drama', `episodes/${id}/canvas.json`));
+    await generate('drama', id);
+    await expect
+      .poll(() => taskQueueService.getQueue({ projectId: 'drama' }))
+      .toHaveLength(Number(id.at(-1)));
+  }
+  const states = async () =>
+    Object.fromEntries((await runsOf('drama')).map(({ plan, status }) => [plan.episodeId, status]));
+  await runs.endProject('drama', ['ep-003']);
+  expect(await states()).toEqual({ 'ep-001': 'running', 'ep-002': 'running', 'ep-003': 'canceled' });
+  told = [];
+  expect(await runs.suspendProject('drama')).toBe(true);
+  expect(await states()).toEqual({ 'ep-001': 'suspended', 'ep-002': 'suspended', 'ep-003': 'canceled' });
+  expect(told.map(({ stepId, status }) => [stepId, status])).toEqual(
+    Array(2).fill(['__workflow__', 'suspended']),
+  );
+  expect(await runs.suspendProject('drama')).toBe(false);
+  expect(taskQueueService.getQueue({ projectId: 'drama' }).map(({ status }) => status)).toEqual([
+    'running',
+    'running',
+    'cancelled',
+  ]);
+  await runs.endProject('drama');
 });
 
 test('a film whose order had no answer is named by each run, until the user orders it again', async () => {

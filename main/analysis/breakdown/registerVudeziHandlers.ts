@@ -8,7 +8,7 @@ import {
   WIZARD_VUDEZI_MAX_DURATION_SEC,
 } from '../../../common/breakdown';
 import { textOf } from '../../../common/json';
-import { type BackgroundTask, isTerminalStatus } from '../../../common/tasks';
+import { type BackgroundTask, isDeleted, isTerminalStatus } from '../../../common/tasks';
 import { dialogs, type Requester } from '../../../platform/desktop';
 import { writeFileAtomic } from '../../../platform/files';
 import { withGateway } from '../../generation';
@@ -152,7 +152,7 @@ export function shouldRunVudeziInBackground({
 
 async function listImportable(): Promise<VudeziImportableTask[]> {
   const tasks = taskQueueService.getQueue({ type: 'video-vudezi', status: 'completed' });
-  const importable = await Promise.all(tasks.map(toImportable));
+  const importable = await Promise.all(tasks.filter((task) => !isDeleted(task)).map(toImportable));
   return importable.flatMap((task) => task ?? []).sort((a, b) => b.completedAt - a.completedAt);
 }
 

@@ -11,7 +11,7 @@ import {
 } from '../../../common/chat';
 import { textOf, tryParseJson } from '../../../common/json';
 import { SUB_AGENT_MAX_STEPS, stageDocumentFileName } from '../../../common/pipeline';
-import type { PlaceFields } from '../../../common/project';
+import { goesWith, type PlaceFields } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visualSpec';
 import {
   type Agent,
@@ -52,8 +52,7 @@ export interface DirectChatRequest extends ProjectContextFields, PlaceFields {
   visualSpec?: VisualSpec;
 }
 
-interface Chat {
-  projectId: string;
+interface Chat extends PlaceFields {
   messageIds: string[];
   controller: AbortController;
   ended: Promise<unknown>;
@@ -90,7 +89,7 @@ export class DirectChats {
     agentStatusTracker.startRun(streamId, agentId, { projectId, episodeId });
     const ended = turn.run();
     const messageIds = [userMessageId, assistantMessageId];
-    this.chats.set(streamId, { projectId, messageIds, controller, ended: ended.catch(() => {}) });
+    this.chats.set(streamId, { projectId, episodeId, messageIds, controller, ended: ended.catch(() => {}) });
     try {
       const error = await ended;
       if (controller.signal.aborted) agentStatusTracker.cancelRun(streamId, agentId);
@@ -127,9 +126,9 @@ export class DirectChats {
     return this.endWhere((chat) => chat.messageIds.some((id) => messageIds.includes(id)));
   }
 
-  /** For a project that goes away. */
-  endProject(projectId: string): Promise<void> {
-    return this.endWhere((chat) => chat.projectId === projectId);
+  /** For a project, or episodes, that go away. */
+  endProject(projectId: string, episodeIds?: readonly string[]): Promise<void> {
+    return this.endWhere((chat) => goesWith({ projectId, episodeIds }, chat));
   }
 
   private async endWhere(test: (chat: Chat) => boolean): Promise<void> {

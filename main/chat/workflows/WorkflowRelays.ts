@@ -83,6 +83,11 @@ export class WorkflowRelays {
     for (const relay of this.active) if (relay.runId === runId) relay.open.clear();
   }
 
+  /** For the windows: it may have been stopped from elsewhere, such as a phone. */
+  announcePause(runId: string): void {
+    this.tell(runId, WHOLE_WORKFLOW, WHOLE_WORKFLOW, 'suspended', 'suspended');
+  }
+
   /** The runs that a chat of the project has started and that are still followed, in the order of their start. */
   listActive(projectId: string, sourceStageId: string): ActiveWorkflowRelay[] {
     return [...this.active]

@@ -50,7 +50,7 @@ test('whoever signs in and out, and whichever gateway is down, each film is paid
     gateway.disturb = (request): Answer | undefined => {
       const key = keyIn(request);
       if ((at === 0) !== key.startsWith('account')) faults.push(`${key} went to gateway ${at}`);
-      if (down.has(at)) return { status: 503, json: {} };
+      if (down.has(at)) return { status: 503, json: { error: 'down' } };
       const payer = `${key} at gateway ${at}`;
       const job = gateway.tasks.jobs.find(({ id }) => request.path.includes(id));
       const film = String((job?.body ?? (request.json as { prompt: string })).prompt);

@@ -113,7 +113,9 @@ test.each([
 
 test.each<[string, Parameters<typeof doubles.gateway.answer>[1], number, string | undefined]>([
   ['busy', { status: 429, json: {} }, 2, undefined],
-  ['closed for now', { status: 503, json: {} }, 2, undefined],
+  ['busy behind a page', { status: 429, body: '<html>' }, 2, undefined],
+  ['closed for now', { status: 503, json: { error: { message: 'No channel' } } }, 2, undefined],
+  ['cut off by a proxy that gave up', { status: 503, body: '<html>' }, 1, 'OrderUnanswered'],
   ['cut off on the way', { status: 502, body: '<html>' }, 1, 'OrderUnanswered'],
   ['silent', { reset: true }, 1, 'OrderUnanswered'],
   ['unreadable', { body: '<html>' }, 1, 'OrderUnanswered'],

@@ -86,6 +86,17 @@ test('films of an account wait for it while it is signed out, and keep nobody el
   expect(own.seen({ method: 'GET', path: new RegExp(jobs[0]!.id) })).toEqual([]);
 });
 
+test('a film that is cancelled while its key is refused is not paid for again', async () => {
+  own.tasks.script({ prompt: 'refused' }, underWay);
+  const film = order('refused');
+  const job = await jobOf(own, 'refused');
+  own.answer({ path: new RegExp(job.id) }, { status: 401, times: Number.POSITIVE_INFINITY });
+  await vi.waitFor(() => expect(taskOf(film).error).toMatch(/./));
+  await taskQueueService.cancel(film);
+  const { paid } = taskQueueService.planRetry(taskOf(film));
+  expect(paid).toMatchObject({ externalTaskId: job.id });
+});
+
 test('what still waits for its turn goes to no gateway that may take its model for another one', async () => {
   await signIn();
   const atWork = ['five', 'six', 'seven'];

@@ -13,7 +13,7 @@ import {
   readOrderAnswer,
   request,
 } from '../../remote';
-import { taskQueueService } from '../../tasks';
+import { isTooEarly, taskQueueService } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import type { Gateway } from '../gateway/openGateway';
 import { type MadeFile, orderFile } from '../orderFile';
@@ -66,7 +66,7 @@ export async function editProjectImage(
       async order(send, isGood = () => true) {
         if (paid && isGood(paid)) return paid;
         // The program ends after it.
-        const made = await taskQueueService.letFinish(send());
+        const made = { ...(await taskQueueService.letFinish(send())), orderedAt: Date.now() };
         notFetched.set(wish, made);
         return made;
       },
@@ -81,7 +81,10 @@ export async function editProjectImage(
         return { ...readPicture(made), gateway: made.gateway };
       },
     },
-  );
+  ).catch((error) => {
+    if (paid && isTooEarly(error, Number(paid.orderedAt))) notFetched.set(wish, paid);
+    throw error;
+  });
   notFetched.delete(wish);
   if (!(await isJpeg(imageAt('png')))) return { imagePath: imageAt('png'), revisedPrompt };
   await renameWhenFree(imageAt('png'), imageAt('jpg'));

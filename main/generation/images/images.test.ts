@@ -165,6 +165,7 @@ async function* neverEnding(bytes: Buffer) {
 test('a picture that is gone from its address can be ordered anew after a second look', async () => {
   const order = { path: '/v1/images/generations', body: { prompt: 'a lost door' } };
   doubles.gateway.answer(order, { json: { data: [{ url: `${doubles.files.url}/lost.png` }] } });
+  doubles.files.answer({ path: '/lost.png' }, { status: 410, times: 2 });
   const states: string[] = [];
   for (let press = 0; press < 3; press++) {
     const { taskId } = await ask('generate', { ...wish, prompt: 'a lost door', nodeId: 'lost' });

@@ -14,8 +14,6 @@ export class OrderUnanswered extends Error {
 export const LARGEST_ORDER_ANSWER = 256 * 1024 * 1024;
 
 const MAX_RETRIES = 3;
-/** With these the gateway says that it has not taken the order. */
-const REFUSED_FOR_NOW = [429, 503];
 /** What failed before a connection stood. */
 const NEVER_CONNECTED =
   /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETUNREACH|ENETDOWN|EHOSTUNREACH|EHOSTDOWN|UND_ERR_CONNECT_TIMEOUT)$/;
@@ -43,24 +41,30 @@ export async function placeOrder(
       await pause(500 * 2 ** retries, signal);
       continue;
     }
-    const isRefusedForNow = REFUSED_FOR_NOW.includes(response.status);
-    if (!isRefusedForNow && (await isCutOff(response))) {
-      throw new OrderUnanswered(await readError(response, 'The order was cut off'));
-    }
-    if (isLast || !isRefusedForNow) return response;
+    const fate = await fateOf(response);
+    if (fate === 'lost') throw new OrderUnanswered(await readError(response, 'The order was cut off'));
+    if (isLast || fate === 'dealt with') return response;
     await response.body?.cancel();
     await pause(1000 * 2 ** retries, signal);
   }
 }
 
-/** Whether something broke, or gave up waiting, after the order had left. Some gateways refuse with 500, and say why. */
-async function isCutOff(response: Response): Promise<boolean> {
-  if (response.status !== 500) return response.status === 408 || response.status > 500;
+/** Whether an order is refused for now, dealt with, or lost: broken off on the way, after it had left. */
+async function fateOf(response: Response): Promise<'refused for now' | 'dealt with' | 'lost'> {
+  const { status } = response;
+  if (status === 429) return 'refused for now';
+  if (status < 500 && status !== 408) return 'dealt with';
+  // A page comes from something on the way. Some gateways refuse with these, and say why.
+  if (![500, 503].includes(status) || !(await givesReason(response))) return 'lost';
+  return status === 503 ? 'refused for now' : 'dealt with';
+}
+
+async function givesReason(response: Response): Promise<boolean> {
   const text = await response
     .clone()
     .text()
     .catch(() => '');
-  return refusalIn(tryParseJson(text)) === undefined;
+  return refusalIn(tryParseJson(text)) !== undefined;
 }
 
 /** Reads what an accepted order says. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BackgroundTask, TaskType } from '../../../common/tasks';
+import { type BackgroundTask, isDeleted, mayBePaid, type TaskType } from '../../../common/tasks';
 import { type Database, openDatabase } from '../../../platform/database';
 import { gate } from '../../../tests/doubles';
-import { NoAnswer, NonsenseAnswer } from '../../remote';
+import { NoAnswer, NonsenseAnswer, OrderUnanswered } from '../../remote';
 import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
 import { TaskQueueService } from './TaskQueueService';
@@ -225,6 +225,80 @@ test('what was paid for but found no room fails in words, and a retry only fetch
   expect(queue.planRetry(await end(queue.enqueue('generate-video', quick)))).toEqual({});
 });
 
+/** Some services know nothing of an order until a while has passed. */
+const unknown = Object.assign(new Error('No such job'), { status: 404 });
+
+test('a service that does not know a job yet is asked again, and believed after five minutes', async () => {
+  const handler = remote({ poll: [unknown, done], download: [unknown, ['video.mp4']] });
+  const { queue, end } = await start(handler);
+  expect((await end(queue.enqueue('generate-video', quick))).status).toBe('completed');
+  expect(handler.submits).toBe(1);
+
+  handler.poll = async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    throw unknown;
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const gone = await end(queue.enqueue('generate-video', quick));
+  vi.useRealTimers();
+  expect(gone).toMatchObject({ status: 'failed', error: 'No such job' });
+});
+
+test('a picture that is not at its address yet is fetched by a press, as often as it takes in five minutes', async () => {
+  const send = vi.fn(async () => ({ url: 'picture' }));
+  const { queue, end } = await start({
+    type: 'generate-image',
+    async run(_args, _folder, { order }) {
+      await order(send);
+      throw unknown;
+    },
+  });
+  const press = async (last?: BackgroundTask) =>
+    end(queue.enqueue('generate-image', {}, { paid: last && queue.planRetry(last).paid }));
+  let task = await press();
+  for (let presses = 0; presses < 3; presses++) task = await press(task);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(Date.now() + 300_000);
+  for (let misses = 0; misses < 2; misses++) task = await press(task);
+  vi.useRealTimers();
+  expect(send).toHaveBeenCalledOnce();
+  expect([task.error, queue.planRetry(task)]).toEqual([expect.stringMatching(/再次生成/), {}]);
+});
+
+test('a deleted task that knows of a payment stays for who orders next, and so does the one after it', async () => {
+  const ends: Record<string, () => Promise<never>> = {
+    lost: () => Promise.reject(new OrderUnanswered('No answer')),
+    refused: () => Promise.reject(new Error('No credit')),
+  };
+  const { queue, end } = await start({
+    type: 'generate-image',
+    async run({ how }, _folder, { order }) {
+      const made = await order(ends[String(how)] ?? (async () => ({ url: 'picture' })));
+      if (how === 'paid') throw new Error('The disk is full');
+      return { result: made, paths: [] };
+    },
+  });
+  const make = (nodeId: string, how: string) =>
+    end(queue.enqueue('generate-image', { projectId: 'p', nodeId, how }));
+  const tasks = [
+    await make('a', 'paid'),
+    await make('b', 'lost'),
+    await make('b', 'made'),
+    await make('c', 'refused'),
+    await make('d', 'made'),
+  ];
+  // From the top of the list, as users do.
+  for (const { id } of tasks.toReversed()) expect(queue.deleteTask(id)).toBe(true);
+  const left = queue.getQueue();
+  expect(left.map(({ id }) => id)).toEqual(tasks.slice(0, 3).map(({ id }) => id));
+  expect(left.every(isDeleted)).toBe(true);
+  expect(left.map((task) => [queue.planRetry(task).paid !== undefined, mayBePaid(task)])).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+  ]);
+});
+
 test('a task that ends while the disk is full has ended for everybody, and on the disk once there is room', async () => {
   const image = byHand('generate-image');
   const { queue, end } = await start(image);
@@ -425,7 +499,7 @@ test('a restart goes on where the tasks were, once every handler and hook is the
   expect((await end(good!)).result).toMatchObject({ snapshot: 1, checked: true });
   expect(queue.getTaskById(old!)).toMatchObject({
     status: 'failed',
-    error: undefined,
+    error: 'missing snapshot',
     result: { error: 'missing snapshot', code: 'legacy' },
   });
   expect(ended.map(({ id }) => id)).not.toContain(old);

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import { MEDIA_TASK_TYPES } from '../../../common/generation';
+import { textOf } from '../../../common/json';
+import { goesWith } from '../../../common/project';
 import {
   type BackgroundTask,
   isMediaTaskType,
@@ -12,10 +14,11 @@ import {
   UNFINISHED,
 } from '../../../common/tasks';
 import { type Database, isDiskFull } from '../../../platform/database';
-import { NotAMedium } from '../../media';
 import { OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
-import { externalTaskIdOf, followRemoteJob, JobFailed } from './followRemoteJob';
+import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
+import type { ServiceLocked } from './isLostAnswer';
+import { endOfFailure, findUnfetched, type PaidOrder, remembersPayment } from './PaidOrder';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
 import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
@@ -40,22 +43,6 @@ interface NodeBefore {
   errorMessage?: unknown;
 }
 
-/** What is stored of a paid order: its answer, or only when it went out. */
-interface PaidOrder {
-  order?: Record<string, unknown>;
-  orderedAt?: number;
-  externalTaskId?: string;
-  /** Its file was looked for in vain. */
-  isMissed?: boolean;
-  /** What services have answered to a task of many questions, by its steps. */
-  answers?: Record<string, string>;
-}
-
-/** What was paid for is gone for good. */
-class OrderLost extends Error {
-  override readonly name = 'OrderLost';
-}
-
 /** The reason for which a task at work is aborted when its order is taken back. */
 class OrderTakenBack extends Error {
   override readonly name = 'AbortError';
@@ -63,6 +50,7 @@ class OrderTakenBack extends Error {
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
 type TaskQueuedHook = (task: BackgroundTask) => void;
+type QueueOpenHook = () => void;
 
 /**
  * Runs long jobs that outlive the program. A task is stored before anything runs; what was interrupted goes on at
@@ -75,13 +63,14 @@ export class TaskQueueService {
   private readonly handlers = new Map<TaskType, TaskHandler>();
   private readonly hooks = new Set<TaskCompleteHook>();
   private readonly queuedHooks = new Set<TaskQueuedHook>();
+  private readonly openHooks = new Set<QueueOpenHook>();
   /** The ends that the hooks deal with, by task. */
   private readonly endsBeingTold = new Map<string, BackgroundTask>();
   private readonly updates = new QueueUpdates();
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
-  /** Those of them that can do nothing until somebody acts: they take no slot. */
-  private readonly waiting = new Set<string>();
+  /** Why some of them can do nothing until somebody acts: they take no slot. */
+  private readonly waiting = new Map<string, ServiceLocked>();
   private readonly lanesToFill = new Set<Lane>();
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
@@ -97,8 +86,9 @@ export class TaskQueueService {
     this.table = table;
     this.updates.changed();
     await this.admitOlderTasks();
-    this.isDispatching = true;
     for (const task of table.endsToTell()) void this.runTaskCompleteHooks(task);
+    for (const hook of this.openHooks) hook();
+    this.isDispatching = true;
     for (const type of table.queuedTypes()) this.fill(laneOf(type));
     return () => this.stop();
   }
@@ -112,14 +102,13 @@ export class TaskQueueService {
    * How a task that has ended can be tried again: with what it has of a paid order, so that only the rest is done, or
    * from its start, unless its handler refuses that.
    */
-  planRetry({ type, args, status, result }: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
-    const handler = this.handlers.get(type);
-    const busy = handler?.refuseSecond?.(args);
+  planRetry(task: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
+    const handler = this.handlers.get(task.type);
+    const busy = handler?.refuseSecond?.(task.args);
     if (busy) return { refusal: busy };
-    const { order, orderedAt, externalTaskId, isMissed, answers } = (result ?? {}) as PaidOrder;
-    if (order && status !== 'completed') return { paid: { order, orderedAt, externalTaskId, isMissed } };
-    if (answers && status !== 'completed') return { paid: { answers } };
-    const refusal = handler?.refuseRetry?.(args);
+    const paid = findUnfetched(task);
+    if (paid) return { paid };
+    const refusal = handler?.refuseRetry?.(task.args);
     return refusal ? { refusal } : {};
   }
 
@@ -144,6 +133,13 @@ export class TaskQueueService {
     const own: TaskQueuedHook = (task) => hook(task);
     this.queuedHooks.add(own);
     return () => void this.queuedHooks.delete(own);
+  }
+
+  /** Called at `init`, before anything is sent: what must not go on by itself is taken back here, without waiting. */
+  registerQueueOpenHook(hook: QueueOpenHook): () => void {
+    const own: QueueOpenHook = () => hook();
+    this.openHooks.add(own);
+    return () => void this.openHooks.delete(own);
   }
 
   /** Told soon after every change; changes that follow each other closely are told together. */
@@ -217,8 +213,11 @@ export class TaskQueueService {
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
     const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
-    // Whoever no longer waits for a locked service wants to order elsewhere, not to go on waiting.
-    const givenUp = this.waiting.has(id) && { result: { ...this.resultOf(id), order: undefined } };
+    // Whoever no longer waits for a locked service wants to order elsewhere, not to go on waiting. A key may be refused
+    // by mistake, and there is no elsewhere: the same gateway would be paid twice.
+    const lock = this.waiting.get(id);
+    const givenUp = lock &&
+      lock.code !== 'KeyRefused' && { result: { ...this.resultOf(id), order: undefined } };
     const cancelled =
       waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted', ...givenUp }, 'running');
     if (!cancelled) return false;
@@ -242,21 +241,33 @@ export class TaskQueueService {
     const ended = this.table?.end(id, end, task.status === 'running' ? 'running' : 'queued');
     if (!ended) return false;
     // Gone before anybody hears of it, or the task list would show a failure.
-    this.deleteTask(id);
+    this.remove(id);
     const running = this.lanes.get(laneOf(task.type))?.get(id);
     if (running) running.abort(new OrderTakenBack());
     else await this.runTaskCompleteHooks(ended);
     return true;
   }
 
-  /** Cancels all that waits or runs for a project: it has left the list, and would pay and render for nobody. */
-  async endProject(projectId: string): Promise<void> {
+  /** Cancels all that waits or runs for a project, or for episodes, that have gone: it would pay and render for nobody. */
+  async endProject(projectId: string, episodeIds?: readonly string[]): Promise<void> {
     const tasks = this.getQueue({ projectId, status: UNFINISHED });
-    await Promise.all(tasks.map(({ id }) => this.cancel(id)));
+    const ended = tasks.filter(({ args }) => goesWith({ projectId, episodeIds }, args));
+    await Promise.all(ended.map(({ id }) => this.cancel(id)));
   }
 
-  /** Deletes a task that has ended. */
+  /**
+   * Deletes a task that has ended. One that tells what must not be paid for again stays stored, for whoever orders next;
+   * see `isDeleted`.
+   */
   deleteTask(id: string): boolean {
+    const task = this.getTaskById(id);
+    if (task && isTerminalStatus(task.status) && this.isRemembered(task)) {
+      return this.updateTask(id, { result: { ...task.result, isDeleted: true } }) !== undefined;
+    }
+    return this.remove(id);
+  }
+
+  private remove(id: string): boolean {
     const deleted = this.table?.deleteEnded(id) ?? false;
     if (deleted) this.updates.changed(id);
     return deleted;
@@ -346,8 +357,9 @@ export class TaskQueueService {
         this.updateTask(task.id, { args }, 'queued');
       } catch (error) {
         const code = error instanceof TaskRejected ? error.code : 'rejected_after_restart';
-        const result = { error: messageOf(error), code };
-        this.updateTask(task.id, { status: 'failed', result }, 'queued');
+        const reason = messageOf(error);
+        const result = { error: reason, code };
+        this.updateTask(task.id, { status: 'failed', error: reason, result }, 'queued');
       }
     }
   }
@@ -438,7 +450,7 @@ export class TaskQueueService {
         return orderOf();
       },
       wait: (reason) => {
-        if (reason) this.waiting.add(task.id);
+        if (reason) this.waiting.set(task.id, reason);
         else this.waiting.delete(task.id);
         const error = reason && explainFailure(reason);
         if (error !== this.getTaskById(task.id)?.error) store({ error });
@@ -487,6 +499,13 @@ export class TaskQueueService {
       remember({ externalTaskId });
       return externalTaskId;
     });
+  }
+
+  /** The last task for a node counts: without it an earlier one would, which knows less. */
+  private isRemembered({ id, type, args }: BackgroundTask): boolean {
+    const [projectId, nodeId] = [textOf(args.projectId), textOf(args.nodeId)];
+    const tasks = this.getQueue({ type, projectId, nodeId });
+    return tasks.slice(0, tasks.findIndex((task) => task.id === id) + 1).some(remembersPayment);
   }
 
   /** What is stored of a task's work so far. */
@@ -541,25 +560,6 @@ function endOf(signal: AbortSignal): Promise<never> {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     if (signal.aborted) reject(signal.reason);
   });
-}
-
-/** How a failure is told, and what it leaves of the paid order: a retry goes on from there. */
-function endOfFailure(error: unknown, result: PaidOrder): TaskChanges {
-  // The service has made nothing.
-  if (error instanceof JobFailed) {
-    return { error: explainFailure(error), result: { ...result, order: undefined, orderedAt: undefined } };
-  }
-  if (!result.order || !isGone(error)) return { error: explainFailure(error) };
-  // One miss may be passing. After the second the user may order anew, and must know what that means.
-  if (!result.isMissed) return { error: explainFailure(error), result: { ...result, isMissed: true } };
-  const lost = new OrderLost(messageOf(error));
-  return { error: explainFailure(lost), result: { ...result, order: undefined, orderedAt: Date.now() } };
-}
-
-/** Whether a service no longer has what was asked for, or gives something else in its place. */
-function isGone(error: unknown): boolean {
-  const { status = 0 } = (error ?? {}) as { status?: number };
-  return error instanceof NotAMedium || [401, 403, 404, 410].includes(status);
 }
 
 function takenBack({ result }: BackgroundTask): Record<string, unknown> {

@@ -2,14 +2,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import type { BackgroundTask } from '../../../common/tasks';
 import { isLostAnswer, ServiceLocked } from './isLostAnswer';
+import { isTooEarly, JobFailed, type PaidOrder } from './PaidOrder';
 import type { RemoteTaskHandler, TaskPollResult, TaskRunContext } from './TaskHandler';
 
 const DEFAULT_MAX_POLL_MS = 3_600_000;
 const DEFAULT_POLL_INTERVAL_MS = 15_000;
 const LONGEST_ROUND_MS = 60_000;
-
-/** The service has given the job up: there is nothing to fetch any more. */
-export class JobFailed extends Error {}
 
 /**
  * Orders the job unless it was ordered before, and asks for it until it is done. Lost answers change nothing:
@@ -23,7 +21,9 @@ export async function followRemoteJob(
   context: TaskRunContext,
   order: () => Promise<string>,
 ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
-  const jobId = externalTaskIdOf(task) || (await order());
+  const known = externalTaskIdOf(task);
+  const jobId = known || (await order());
+  const orderedAt = known ? (task.result as PaidOrder).orderedAt : Date.now();
   const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args
     .pollConfig ?? {}) as { maxPollMs?: number; pollIntervalMs?: number };
   let locked: ServiceLocked | undefined;
@@ -32,7 +32,7 @@ export async function followRemoteJob(
     try {
       return await ask();
     } catch (error) {
-      if (!isLostAnswer(error)) throw error;
+      if (!isLostAnswer(error) && !isTooEarly(error, orderedAt)) throw error;
       console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
       if (error instanceof ServiceLocked) locked = error;
       return undefined;

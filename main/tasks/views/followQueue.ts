@@ -1,4 +1,4 @@
-import type { BackgroundTask } from '../../../common/tasks';
+import { type BackgroundTask, isDeleted } from '../../../common/tasks';
 import { taskQueueService } from '../queue';
 
 const followers = new Map<unknown, () => void>();
@@ -9,8 +9,13 @@ function readQueue(): readonly BackgroundTask[] {
   queueMicrotask(() => {
     allTasks = undefined;
   });
-  allTasks ??= taskQueueService.getQueue();
+  allTasks ??= taskQueueService.getQueue().filter((task) => !isDeleted(task));
   return allTasks;
+}
+
+function readTask(id: string): BackgroundTask | undefined {
+  const task = taskQueueService.getTaskById(id);
+  return task && !isDeleted(task) ? task : undefined;
 }
 
 /**
@@ -53,7 +58,7 @@ export function followQueue<Item>(
     items ??= readAll();
     let isShown = items.size > 0;
     for (const id of changedIds) {
-      const task = taskQueueService.getTaskById(id);
+      const task = readTask(id);
       // Of a task that is gone nobody knows the kind, unless it was listed.
       if (!task) isShown ||= isChanged;
       const wasListed = items.has(id);
@@ -69,7 +74,7 @@ export function followQueue<Item>(
     items ??= readAll();
     // Whoever has just ordered looks for the task at once.
     const current = new Map(items);
-    for (const id of changedIds ?? []) put(current, id, taskQueueService.getTaskById(id));
+    for (const id of changedIds ?? []) put(current, id, readTask(id));
     return [...current.values()];
   };
 }

@@ -73,6 +73,18 @@ test('the list is newest first, by state and page', async () => {
   expect(await list({ offset: 3 })).toEqual([1]);
 });
 
+test('a deleted task is in no list, but whoever is about to order hears that it may be paid for', async () => {
+  const lost = taskQueueService.enqueue('generate-image', { projectId: 'p', nodeId: 'n' });
+  await told();
+  taskQueueService.updateTask(lost, { status: 'failed', result: { orderedAt: 1 } });
+  await ask('deleteTask', { taskId: lost });
+  await vi.waitFor(() => expect(events.at(-1)).toEqual([]));
+  expect(await ask('getQueue', { projectId: 'p' })).toEqual({ success: true, tasks: [] });
+  expect(await ask('getQueue', { projectId: 'p', withDeleted: true })).toMatchObject({
+    tasks: [{ id: lost, mayBePaid: true }],
+  });
+});
+
 test('a task is tried again unless its node is busy or its handler refuses', async () => {
   const args = { projectId: 'p', nodeId: 'n', prompt: 'a cat', source: 'agent' };
   const first = taskQueueService.enqueue('generate-video', args);

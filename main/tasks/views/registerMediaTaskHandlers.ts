@@ -30,8 +30,10 @@ let listed: () => MediaTaskItem[] = () => [];
 
 /** Newest first. */
 function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:getQueue'> {
-  const { projectId, status = [], offset = 0, limit } = ask ?? {};
-  const tasks = listed()
+  const { projectId, status = [], offset = 0, limit, withDeleted } = ask ?? {};
+  const stored = () =>
+    taskQueueService.getQueue({ projectId }).flatMap((task) => toMediaTaskItem(task) ?? []);
+  const tasks = (withDeleted ? stored() : listed())
     .filter((item) => projectId === undefined || item.projectId === projectId)
     .sort((first, second) => second.createdAt - first.createdAt)
     .filter((item) => status.length === 0 || status.includes(item.status));

@@ -204,6 +204,18 @@ test('the bar folds into one line, which hears that the agents are done', async 
   await shown.click(shown.button('Expand'));
 });
 
+test('a run that was stopped from a phone waits for a press', async () => {
+  await shown.click(shown.button('Collapse'));
+  bridge.answer({ 'workflow:getRuns': { runs: [run] } });
+  const hear = (...told: Parameters<typeof event>) =>
+    act(async () => bridge.send('workflow:onTaskUpdate', event(...told)));
+  await hear('r', 'a', 'running');
+  bridge.answer({ 'workflow:getRuns': { runs: [{ ...run, status: 'suspended' }] } });
+  await hear('r', WHOLE_WORKFLOW, 'suspended');
+  expect(document.querySelector('.pipeline-bar')?.textContent).toContain('ResearcherPausedGo on');
+  await shown.click(shown.button('Expand'));
+});
+
 test('agents at work are named as on their cards, those of other projects and episodes are not', async () => {
   const runningAgents = [
     { agentId: 'researcher', projectId: 'p' },

@@ -56,7 +56,8 @@ export async function findBusyNodes(place: PlaceFields): Promise<ReadonlySet<str
 
 /** The nodes whose last order may be paid for, although it has brought nothing. */
 export async function findPerhapsPaid(place: PlaceFields): Promise<ReadonlySet<string>> {
-  const answer = await appBridge.mediaTask.getQueue({ projectId: place.projectId }).catch(() => undefined);
+  const { projectId } = place;
+  const answer = await appBridge.mediaTask.getQueue({ projectId, withDeleted: true }).catch(() => undefined);
   const last = new Map<string, boolean>();
   // The newest comes first.
   for (const task of answer?.success ? answer.tasks.toReversed() : []) {

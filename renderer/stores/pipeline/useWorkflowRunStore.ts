@@ -24,7 +24,7 @@ export const useWorkflowRunStore = create<WorkflowRuns>()((set, get) => ({
   addTaskEvent(event) {
     const run = get().runs.find(({ id }) => id === event.runId);
     if (!run || isOnScreen(run.plan)) {
-      if (event.stepId === WHOLE_WORKFLOW) showWholeRun(event);
+      if (event.stepId === WHOLE_WORKFLOW) showWholeRun(event, run);
       else showStep(event, run);
     }
     set(({ taskEvents, runs }) => ({
@@ -45,12 +45,16 @@ export function withEnded(
   runs: WorkflowRunSummary[],
   { runId, status }: WorkflowTaskEvent,
 ): WorkflowRunSummary[] {
-  if (status !== 'completed' && status !== 'failed') return runs;
+  if (status === 'queued' || status === 'running') return runs;
   return runs.map((run) => (run.id === runId ? { ...run, status } : run));
 }
 
-function showWholeRun({ status, error }: WorkflowTaskEvent): void {
-  const { pipelineStatus, updateWorkflowStepStatus } = usePipelineStore.getState();
+function showWholeRun({ status, error }: WorkflowTaskEvent, run: WorkflowRunSummary | undefined): void {
+  const { pipelineStatus, updateWorkflowStepStatus, hydrateWorkflowRun } = usePipelineStore.getState();
+  if (status === 'suspended') {
+    if (run) hydrateWorkflowRun({ ...run, status });
+    return;
+  }
   const last = pipelineStatus.steps.at(-1);
   if (last) updateWorkflowStepStatus(last.id, status === 'failed' ? 'failed' : 'completed', error);
 }

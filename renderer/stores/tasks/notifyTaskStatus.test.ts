@@ -14,9 +14,9 @@ test('each step of a task is told once, and what was done before the window open
   const setEnabled = (enabled: boolean) =>
     useSettingsStore.setState({ settings: { notifications: { enabled } } as AppSettings });
   onTestFinished(notifyTaskStatus());
-  const tell = (id: string, status: MediaTaskItem['status'], updatedAt = Date.now() + 1) =>
+  const tell = (id: string, status: MediaTaskItem['status'], updatedAt = Date.now() + 1, error?: string) =>
     bridge.send('mediaTask:onQueueUpdated', {
-      tasks: [{ id, status, updatedAt, label: id } as MediaTaskItem],
+      tasks: [{ id, status, updatedAt, label: id, error } as MediaTaskItem],
     });
   setEnabled(true);
   tell('old', 'completed', 1);
@@ -30,6 +30,11 @@ test('each step of a task is told once, and what was done before the window open
   setEnabled(true);
   tell('quiet', 'completed');
   expect(bridge.asked).toHaveLength(2);
+  tell('refused', 'failed', undefined, 'New API TTS failed (HTTP 400): No such voice');
+  expect(bridge.asked.at(-1)).toMatchObject([
+    'notification:show',
+    { body: expect.stringMatching(/^(?!.*New API).*No such voice/) },
+  ]);
 });
 
 test('the notice of a finished breakdown leads to its report', () => {

@@ -1,4 +1,4 @@
-import type { MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
 import { useSettingsStore } from '../settings/useSettingsStore';
 import { showNotification } from '../showNotification';
@@ -25,7 +25,7 @@ function notify({ id, queueType, status, label, error }: MediaTaskItem): void {
   const hasReport = queueType === 'video-vudezi' && status === 'completed';
   showNotification(
     title,
-    t(`statusBar.notification${event}Body`, { label, error: error || title }),
+    t(`statusBar.notification${event}Body`, { label, error: error ? explainTaskError(error, t) : title }),
     hasReport ? { reportOf: id } : {},
   );
 }

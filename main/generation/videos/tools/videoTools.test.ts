@@ -82,7 +82,7 @@ test.each([
   'what %s has paid for at %s is only fetched after a broken download',
   async (_, channel, wish) => {
     const before = doubles.gateway.tasks.jobs.length;
-    doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+    doubles.files.answer({ path: /^\/results\// }, { status: 410 });
     for (const status of ['failed', 'completed']) {
       expect(await ask(channel, wish() as never)).toMatchObject({ success: true });
       await allEnded();
@@ -98,7 +98,7 @@ test.each([
 
 test('an order for a film does not stand for another one that took its place', async () => {
   const before = doubles.gateway.tasks.jobs.length;
-  doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+  doubles.files.answer({ path: /^\/results\// }, { status: 410 });
   for (const colour of ['red', 'green']) {
     const videoPath = putFile('p', 'take.mp4', await film({ width: 32, height: 32, colour }));
     expect(await ask('motionReplicate:generate', motion({ videoPath }))).toMatchObject({ success: true });
