@@ -86,7 +86,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     maxSteps,
     prompt: [
       prompt,
-      await buildProjectFacts(run),
+      await buildProjectFacts(run, request),
       run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
