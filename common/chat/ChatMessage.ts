@@ -25,6 +25,9 @@ export interface MessagePart {
   end?: CallEnd;
   /** The addresses of the pictures in a tool's result. */
   pictures?: string[];
+  /** Of an answer of the user: what he was asked, and the ISO time in UTC at which he gave it. */
+  question?: string;
+  saidAt?: string;
 }
 
 /** The model's service fails, and is asked again. */

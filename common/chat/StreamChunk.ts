@@ -23,9 +23,12 @@ export interface StreamChunk {
   /** Of a tool's result, as the part has them. */
   end?: CallEnd;
   pictures?: string[];
+  /** Of an answer of the user, as the part has them. */
+  question?: string;
+  saidAt?: string;
   /** Of a milestone. */
   stageStatus?: string;
-  /** Of a notice. */
+  /** Of a notice, and of an answer of the user. */
   status?: string;
   /** On the error or warning that ends an orchestrator run. */
   code?: string;
@@ -54,8 +57,10 @@ export function toUiStreamChunk(chunk: StreamChunk): MessagePart | undefined {
     }
     case 'tool-approval':
       return { type, content, toolName, toolCallId, status: 'pending' };
-    case 'user-decision':
-      return { type, content, toolCallId, status: 'complete' };
+    case 'user-decision': {
+      const { status = 'complete', question, saidAt } = chunk;
+      return { type, content, toolCallId, status, question, saidAt };
+    }
     case 'phase-milestone':
       return { type, content, status: chunk.stageStatus };
     case 'context-memory-notice':

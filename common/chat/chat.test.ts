@@ -5,6 +5,7 @@ import {
   buildRunningMilestone,
   completePendingToolCalls,
   dropKnownMilestones,
+  formatSuspendPayloadText,
   type MessagePart,
   normalizeMessageParts,
   toMilestonePart,
@@ -66,4 +67,16 @@ test('milestones tell of a step and its file, and are shown once', () => {
   const parts = [toMilestonePart(script), text('c')];
   expect(dropKnownMilestones([{ ...shown, parts }], parts)).toEqual([text('c')]);
   expect(dropKnownMilestones([{ ...shown, role: 'user', parts }], parts)).toBe(parts);
+});
+
+test.each([
+  [{ reason: ' Why ', question: 'Which?' }, 'Why\n\nWhich?'],
+  [
+    { versions: ['A', { id: 'b', label: 'b' }, { id: 'c', label: 'Dawn' }, 4], questions: ['Now?', ' '] },
+    '- A\n- b\n- c — Dawn\n\n- Now?',
+  ],
+  [{ reason: '需要确认', message: 'Choose:\n- A', questions: ['A', 'B'] }, 'Choose:\n- A\n\n- B'],
+  [{ proposalHash: 'x' }, '{\n  "proposalHash": "x"\n}'],
+])('what a tool asks: %j', (payload, text) => {
+  expect(formatSuspendPayloadText(payload)).toBe(text);
 });

@@ -22,4 +22,5 @@ export * from './phaseMilestones';
 export type * from './runQuestions';
 export * from './StreamChunk';
 export type * from './SupervisorStreamEvent';
+export { formatSuspendPayloadText } from './suspendText';
 export { toolTitle } from './toolTitle';

@@ -4,6 +4,9 @@ import type { MessagePart } from './ChatMessage';
 /** Stands in an orchestrator reply that still waits in the run queue. */
 export const ORCHESTRATOR_QUEUE_MARKER = '__orchestrator_queue__';
 
+/** The state of an answer that only lets the run go on, and holds no words of the user. */
+export const APPROVED = 'approved';
+
 /** Tools that ask the user to confirm. */
 const CONFIRMATION_TOOL_NAMES = ['confirm_creative_choices', 'confirm_short_drama_adaptation'];
 

@@ -20,6 +20,9 @@ export function styleReferenceUploadName(position: number, fileName: string): st
   return `TVC风格参考${position}${lowerCaseExtension(fileName)}`;
 }
 
+export const isProductImage = (name: string) => name.startsWith('商品主图');
+export const isStyleReference = (name: string) => name.startsWith('TVC风格参考');
+
 /** ".jpg" of "ME.JPG"; nothing for a name without a dot. */
 function lowerCaseExtension(fileName: string): string {
   const dot = fileName.lastIndexOf('.');

@@ -10,6 +10,8 @@ export default {
     edit: 'Edit',
     saved: 'Saved',
     savedText: 'The article is up to date',
+    articleGoesOut:
+      'What goes out from this project is its article (article.md), and no other text can take its place. To change it, edit it under "Preview"',
     tryLater: 'Please try again later',
     notSaved: 'The text is not saved yet: see the notice on the page',
     typedElsewhere: 'Not saved yet: {{names}}. What goes out from here is what was saved last',

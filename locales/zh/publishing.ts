@@ -10,6 +10,8 @@ export default {
     edit: '进入编辑模式',
     saved: '保存成功',
     savedText: '发布文档已更新',
+    articleGoesOut:
+      '这个项目发布的是文章本身（article.md），别的内容不能代替它。要改文章，请在「预览」里编辑',
     tryLater: '请稍后重试',
     notSaved: '正文还没有保存，请先处理页面上的提示',
     typedElsewhere: '还没保存：{{names}}。从这里发布的是上次保存的内容',

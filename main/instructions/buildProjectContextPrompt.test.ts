@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ProjectRecord } from '../../common/project';
 import { formatVisualSpecPrompt, parseVisualSpec } from '../../common/visualSpec';
-import { buildProjectContextPrompt, getProjectContextFields } from '.';
+import { buildProjectContextPrompt, describeProject, getProjectContextFields } from '.';
 
 const spec = parseVisualSpec({
   version: '1',
@@ -38,4 +38,24 @@ test("the project's context names type, frame and mode", () => {
 
   const feed = buildProjectContextPrompt({ projectId: 'p1', projectType: 'info-feed' });
   expect(feed).toContain('Publish platforms: not set — confirm with user before dispatch');
+});
+
+test('everybody hears what the user has set for a drama', () => {
+  const sourceMaterial = { kind: 'novel', fileName: 'a.txt', relativePath: 'source/a.txt', charCount: 9 };
+  const profile = {
+    logline: 'A cook finds a letter',
+    episodeDurationSec: 60,
+    platform: 'douyin',
+    sourceMaterial,
+  };
+  const project = { id: 'p1', topic: 'Tea', projectType: 'short-drama', shortDramaProfile: profile };
+  const tell = (fields: object) =>
+    describeProject(getProjectContextFields({ ...project, ...fields } as unknown as ProjectRecord)).join(
+      '\n',
+    );
+  expect(tell({})).toMatch(
+    /episode: 60s\nPlatform: 抖音\n.*path=`source\/a\.txt`.*\nDescription.*: A cook finds/,
+  );
+  expect(tell({ description: 'Warm' })).toMatch(/: Warm$/);
+  expect(tell({ topic: 'A cook finds a letter' })).not.toContain('Description');
 });

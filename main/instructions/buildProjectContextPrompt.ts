@@ -1,10 +1,11 @@
+import { shortDramaPlatformLabelKey } from '../../common/createProject';
 import {
   normalizePublishPlatforms,
   type PipelineKind,
   type ProjectRecord,
   type ProjectType,
 } from '../../common/project';
-import type { ShortDramaSourceMaterial } from '../../common/series';
+import type { ShortDramaProfile } from '../../common/series';
 import { translate } from '../../common/text';
 import {
   type AspectRatio,
@@ -65,6 +66,7 @@ export interface ProjectContextFields {
   publishPlatform?: string[];
   aspectRatio?: AspectRatio;
   tvcBrief?: TvcBrief;
+  shortDramaProfile?: ShortDramaProfile;
 }
 
 export function getProjectContextFields(
@@ -72,14 +74,19 @@ export function getProjectContextFields(
   fallbackTopic?: string,
 ): ProjectContextFields {
   if (!project) return { projectTopic: fallbackTopic };
+  const { shortDramaProfile } = project;
+  // Without a sentence about its story a drama has its title there.
+  const logline = shortDramaProfile?.logline?.trim();
   return {
     projectTopic: project.topic || fallbackTopic,
-    projectDescription: project.description?.trim() || undefined,
+    projectDescription:
+      project.description?.trim() || (logline !== project.topic?.trim() && logline) || undefined,
     projectType: project.projectType,
     pipelineKind: project.pipelineKind,
     publishPlatform: project.publishPlatform,
     aspectRatio: resolveProjectAspectRatio(project),
     tvcBrief: buildTvcBrief(project),
+    shortDramaProfile,
   };
 }
 
@@ -87,7 +94,6 @@ export interface ProjectContext extends ProjectContextFields {
   projectId: string;
   projectRootDir?: string;
   visualSpec?: VisualSpec;
-  sourceMaterial?: ShortDramaSourceMaterial;
   /** The active persona, as a finished text. */
   personaContext?: string;
   autoApprove?: boolean;
@@ -97,7 +103,7 @@ export interface ProjectContext extends ProjectContextFields {
 
 /** The system text that opens every agent run of a project. */
 export function buildProjectContextPrompt(context: ProjectContext): string {
-  const { projectId, projectRootDir, projectTopic, sourceMaterial, personaContext } = context;
+  const { projectId, projectRootDir, projectTopic, personaContext } = context;
   const { readFile, editFile, writeFile, listFiles } = WORKSPACE_TOOL_IDS;
 
   return [
@@ -109,11 +115,6 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
       ? `Project directory (absolute): \`${projectRootDir}\``
       : `Project directory: \`${projectId}/\``,
     ...describeProject(context),
-    ...(sourceMaterial
-      ? [
-          `Source material: kind=\`${sourceMaterial.kind}\` file=\`${sourceMaterial.fileName}\` path=\`${sourceMaterial.relativePath}\` chars=${sourceMaterial.charCount}`,
-        ]
-      : []),
     ...(personaContext ? ['', personaContext] : []),
     '',
     ...(context.isOneStep
@@ -128,7 +129,7 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
 
 /** What everybody who works on a project should know of it: type, frame, style, audience, brief. */
 export function describeProject(context: Omit<ProjectContext, 'projectId'>): string[] {
-  const { visualSpec, projectDescription } = context;
+  const { visualSpec, projectDescription, shortDramaProfile } = context;
   const given = projectTypeOrDefault(context.projectType);
   const type = Object.hasOwn(PROJECT_TYPE_LABELS, given) ? given : 'general';
   return [
@@ -141,6 +142,7 @@ export function describeProject(context: Omit<ProjectContext, 'projectId'>): str
           'Reference structure brief: vudezi-brief.json（结构节奏）；完整拉片报告: vudezi-report.md；画风画幅见 visual-spec.json',
         ]
       : []),
+    ...(type === 'short-drama' && shortDramaProfile ? dramaLines(shortDramaProfile) : []),
     ...(projectDescription ? [`Description by the user: ${projectDescription}`] : []),
   ];
 }
@@ -162,6 +164,18 @@ function platformLine(publishPlatform: unknown): string {
     translate('zh', `createProject.platforms.${id}`, id),
   );
   return `Publish platforms: ${labels?.join('、') ?? 'not set — confirm with user before dispatch'}`;
+}
+
+function dramaLines({ sourceMaterial, episodeDurationSec, platform }: ShortDramaProfile): string[] {
+  return [
+    ...(episodeDurationSec ? [`Length of an episode: ${episodeDurationSec}s`] : []),
+    ...(platform ? [`Platform: ${translate('zh', shortDramaPlatformLabelKey(platform), platform)}`] : []),
+    ...(sourceMaterial
+      ? [
+          `Source material: kind=\`${sourceMaterial.kind}\` file=\`${sourceMaterial.fileName}\` path=\`${sourceMaterial.relativePath}\` chars=${sourceMaterial.charCount}`,
+        ]
+      : []),
+  ];
 }
 
 function tvcLines(brief: TvcBrief, withAspectRatio: boolean): string[] {

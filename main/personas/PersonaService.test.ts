@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { PersonaPatch } from '../../common/personas';
 import { openDatabase } from '../../platform/database';
+import { useFreshHome } from '../../tests/projects';
 import { setMainLanguage } from '../requests';
-import { PersonaService } from '.';
+import { describePersona, PersonaService } from '.';
 
 function start() {
   const database = openDatabase(':memory:');
@@ -98,4 +99,15 @@ test('a change or deletion while another persona is being activated does not und
 
   await Promise.allSettled([personas.activate('sharp-editor'), personas.delete('sharp-editor')]);
   expect(personas.getActiveId()).toBe('patient-guide');
+});
+
+test('agents hear of the active persona, and of its changes', async () => {
+  useFreshHome();
+  const personas = new PersonaService(openDatabase(':memory:'));
+  expect(describePersona()).toBeUndefined();
+  await personas.activate('sharp-editor');
+  await personas.update('sharp-editor', { character: { constraints: 'No music' }, postPrompt: 'Be brief.' });
+  expect(describePersona()).toMatch(/Persona: 毒舌剪辑师\n.*- Tone: sharp\n.*: No music\nBe brief\.$/s);
+  await personas.delete('sharp-editor');
+  expect(describePersona()).toBeUndefined();
 });

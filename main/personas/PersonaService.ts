@@ -12,6 +12,7 @@ import { withKeyedLock } from '../../platform/files';
 import { mainLanguage } from '../requests';
 import { updateSettings } from '../settings';
 import { DEFAULT_PERSONAS } from './defaultPersonas';
+import { giveToAgents } from './describePersona';
 import { ENGLISH_PERSONAS } from './englishPersonas';
 
 /** The part of a persona that the table keeps as JSON. */
@@ -33,7 +34,10 @@ interface ActivePersonaHooks {
 }
 
 const inSettings: ActivePersonaHooks = {
-  onActiveChange: (persona) => console.info('[Persona] Active persona changed:', persona?.name ?? 'none'),
+  onActiveChange(persona) {
+    giveToAgents(persona);
+    console.info('[Persona] Active persona changed:', persona?.name ?? 'none');
+  },
   onPersistActiveId: (activePersonaId) => updateSettings((settings) => ({ ...settings, activePersonaId })),
 };
 

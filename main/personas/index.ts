@@ -1,2 +1,3 @@
+export { describePersona } from './describePersona';
 export { PersonaService } from './PersonaService';
 export { registerPersonaHandlers } from './registerPersonaHandlers';

@@ -7,7 +7,7 @@ export {
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from './assets/assetUrls';
-export { listUploadedPictures } from './assets/listUploadedPictures';
+export { listUploadedMedia } from './assets/listUploadedMedia';
 export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/locateMedium';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { formatSuspendPayloadText } from '../../common/chat';
 import { findStageByStageId } from '../../common/pipeline';
 import { type t as translate, useTranslation } from '../language';
 import { isFailedReply, selectIsChatBusy, useChatSessionStore } from '../stores';
-import { formatSuspendPayloadText } from './bars/suspendText';
 import { toolTitle } from './parts/read/toolKinds';
 
 /** Between two steps of a turn nothing runs for a moment. */

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest';
 import { groupSkillsByPrefix, skillGroupLabel } from '../skills';
 import { buildAttachmentBlock, parseAttachmentBlock, stripAttachmentBlock } from '../stores';
 import { clipboardFiles, formatAttachmentSize, pastedImageFileName } from './attachments/attachments';
-import { formatSuspendPayloadText } from './bars/suspendText';
 import { contextPercent, formatTokenCount } from './composer/contextUsage';
 
 test('the list of attached files is read back from the text that was sent', () => {
@@ -25,18 +24,6 @@ test('the list of attached files is read back from the text that was sent', () =
     '',
     [],
   ]);
-});
-
-test.each([
-  [{ reason: ' Why ', question: 'Which?' }, 'Why\n\nWhich?'],
-  [
-    { versions: ['A', { id: 'b', label: 'b' }, { id: 'c', label: 'Dawn' }, 4], questions: ['Now?', ' '] },
-    '- A\n- b\n- c — Dawn\n\n- Now?',
-  ],
-  [{ reason: '需要确认', message: 'Choose:\n- A', questions: ['A', 'B'] }, 'Choose:\n- A\n\n- B'],
-  [{ proposalHash: 'x' }, '{\n  "proposalHash": "x"\n}'],
-])('what a tool asks: %j', (payload, text) => {
-  expect(formatSuspendPayloadText(payload)).toBe(text);
 });
 
 test('sizes and shares', () => {

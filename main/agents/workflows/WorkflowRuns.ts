@@ -6,6 +6,7 @@ import { tryParseJson } from '../../../common/json';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import {
   belongsTo,
+  episodeOf,
   goesWith,
   type Place,
   type PlaceFields,
@@ -24,6 +25,7 @@ import {
   type ChatService,
   dispatchWorkflow,
   mapWorkflowSnapshotStatus,
+  readUserWords,
   reconcileWorkflowRuns,
   WorkflowRelays,
   type WorkflowRunIndexEntry,
@@ -39,7 +41,6 @@ import { WorkflowIndexService } from './WorkflowIndexService';
 
 /** The source of runs that are started from the notice that the canvas is ready. */
 const CANVAS_CARD = 'canvas-ready-card';
-const MOST_WISHES = 12;
 
 export interface WorkflowRunServices {
   runtime: AgentRuntime;
@@ -138,12 +139,11 @@ export class WorkflowRuns {
   private async readWishes(place: Place): Promise<Wish[]> {
     const { projectId } = place;
     const cutAt = (await readCutTime(place)) ?? 0;
-    const talk = ['topic'];
-    const histories = await this.services.chat.sessions.getProjectHistories(projectId, talk, { newest: 60 });
-    const said = (histories.topic ?? []).filter(({ role, content }) => role === 'user' && content.trim());
-    return said.slice(-MOST_WISHES).map(({ content, timestamp }) => ({
-      text: content.trim().replace(/\s+/g, ' ').slice(0, 500),
-      isOld: Date.parse(timestamp) < cutAt,
+    const words = await readUserWords(this.services.chat.sessions, projectId);
+    const isElsewhere = (episodeId?: string) => episodeId !== undefined && episodeId !== episodeOf(place);
+    return words.map(({ text, saidAt, episodeId }) => ({
+      text,
+      isOld: saidAt < cutAt || isElsewhere(episodeId),
     }));
   }
 

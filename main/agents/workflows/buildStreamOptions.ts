@@ -1,6 +1,7 @@
 import { ownValue } from '../../../common/json';
 import type { InputMessage, RunOptions, ToolMap } from '../../../platform/agents';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
+import { describePersona } from '../../personas';
 import { getProjectDir, readVisualSpec } from '../../projects';
 import { listMcpAgentTools, openServerTools } from '../../toolServers';
 import { TOOL_IDS } from '../../tools';
@@ -51,6 +52,7 @@ export async function buildStreamOptions(
     ...fields,
     projectId,
     projectRootDir: getProjectDir(projectId),
+    personaContext: describePersona(),
     isOneStep: true,
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   });

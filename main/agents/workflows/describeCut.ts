@@ -4,6 +4,7 @@ import type { Place } from '../../../common/project';
 import { nearestAspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import { readTextIfThere } from '../../../platform/files';
 import { outlineCanvas } from '../../canvas';
+import { describePictures } from '../../chat';
 import { readCut } from '../../compositions';
 import { fileOf, readVisualSpec } from '../../projects';
 
@@ -16,23 +17,37 @@ const OUTDATED =
 const TO_DO: Record<FilmStep, string> = {
   none: '',
   behind:
-    'There is a cut already, from an earlier state of this canvas. Read the film page first, bring it up to date, and keep everything else as it is: the user may have changed it.',
+    'There is a cut already, from an earlier state of this canvas. Bring its page up to date, and keep everything else as it is: the user may have changed it.',
   cut: FITS,
   film: FITS,
 };
+
+/** Of a page that is too long to come along. */
+const READ_PAGE = 'Read the film page first.';
 
 /** For an editor that has ended its turn and changed nothing. */
 export const STILL_BEHIND =
   'Your turn is over, but the film page is as it was, and the canvas is not: shots, lines or media of it have changed since the last cut. Compare them now and bring the page up to date. Only when it shows all of them already, say so.';
 
-/** For an editor: what there is to cut, and how much of it is new. Most changes of a film need no new cut. */
-export async function describeCut(place: Place, step: FilmStep): Promise<string> {
+/**
+ * For an editor: what there is to cut, and how much of it is new. Most changes of a film need no new cut; `page` goes along
+ * for those that do.
+ */
+export async function describeCut(place: Place, step: FilmStep, page = READ_PAGE): Promise<string> {
   const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath);
   if (!text) return '';
   const outline = outlineCanvas(readOpenCanvas(text));
   const canvas = `The canvas shot by shot, with all media. Read canvas.json only for what is not said here:\n\n${outline}`;
-  const toDo = (await describeNewFrame(place)) ?? TO_DO[step];
-  return [canvas, outline.includes(': outdated, ') && OUTDATED, toDo].filter(Boolean).join('\n\n');
+  const newFrame = await describeNewFrame(place);
+  return [
+    canvas,
+    outline.includes(': outdated, ') && OUTDATED,
+    await describePictures(place.projectId),
+    newFrame ?? TO_DO[step],
+    (newFrame || step === 'behind') && page,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 /** After the project's frame was changed, the page is laid out for the old one, whatever its media are. */
@@ -41,5 +56,5 @@ async function describeNewFrame(place: Place): Promise<string | undefined> {
   const spec = await readVisualSpec(place.projectId).catch(() => undefined);
   if (!cut || !spec || nearestAspectRatio(cut.width, cut.height) === spec.aspectRatio) return undefined;
   const { width, height } = resolveVideoSize('720p', spec.aspectRatio);
-  return `The project's frame is ${spec.aspectRatio} now (${width}×${height}), and the film page is still ${cut.width}×${cut.height}. Read it, and lay it out anew for this frame: the root, the pictures and the captions. Keep the cut as it is otherwise, and bring it up to date with the canvas.`;
+  return `The project's frame is ${spec.aspectRatio} now (${width}×${height}), and the film page is still ${cut.width}×${cut.height}. Lay it out anew for this frame: the root, the pictures and the captions. Keep the cut as it is otherwise, and bring it up to date with the canvas.`;
 }

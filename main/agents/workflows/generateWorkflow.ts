@@ -4,9 +4,11 @@ import { type Place, type ProjectRecord, placeFields } from '../../../common/pro
 import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
+import { tellPage } from '../../chat';
 import { beginCut, fontCatalogService, readFilmState, withEditorAtWork } from '../../compositions';
 import { fileOf, folderOf, readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
+import { keepSeenPage, sha256Of } from '../../tools';
 import { describeCut, STILL_BEHIND } from './describeCut';
 import { listFailures, makeAssets } from './makeAssets';
 import { prepareSteps } from './prepareSteps';
@@ -56,7 +58,7 @@ export function buildVideoProductionGeneratePlan(
   };
 }
 
-/** Something that the user has said; an old one was said before the present cut was made. */
+/** Something that the user has said; an old one was said before the present cut was made, or of another episode. */
 export interface Wish {
   text: string;
   isOld: boolean;
@@ -69,7 +71,10 @@ function listWishes(wishes: readonly Wish[]): string[] {
     return lines.length > 0 ? [[title, ...lines].join('\n')] : [];
   };
   return [
-    ...list('Done already, in the present cut. Keep to it, and do none of it again:', true),
+    ...list(
+      'Done already, in the present cut or another episode. Keep to its rules ("no music"), and do none of it again:',
+      true,
+    ),
     ...list('What the user has asked for in the talk, the oldest first. Later wishes win:', false),
   ];
 }
@@ -96,9 +101,18 @@ async function cutFilm(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   const keepCut = await beginCut(place);
   const { step } = await readFilmState(place);
   const before = await readPage(place);
-  let answer = await askAgent(await describeCut(place, step));
+  const { relativePath, absolutePath } = fileOf(place, 'index.html');
+  const page = tellPage(relativePath, before);
+  const told = await describeCut(place, step, page);
+  const keepPage = (runId: string) => {
+    const editor = { runId, agent: { agentId: work.step.agentId } };
+    if (page && told.includes(page)) keepSeenPage(editor, absolutePath, sha256Of(before ?? ''));
+  };
+  let answer = await askAgent(told, undefined, keepPage);
   // Who says so twice may be right: a new voice of the same length needs no new cut.
-  if (step === 'behind' && (await readPage(place)) === before) answer = await askAgent(STILL_BEHIND);
+  if (step === 'behind' && (await readPage(place)) === before) {
+    answer = await askAgent(STILL_BEHIND, undefined, keepPage);
+  }
   await assertCut(work);
   const left = await keepCut();
   if (left.length > 0) throw new Error(translateMain('chatRuns.notCutIn', { names: left.join(', ') }));

@@ -62,9 +62,14 @@ export interface StepAtWork {
 
 /**
  * Has the agent do its part, and answers its last word. `more` is added to what the plan tells it. Once `isDone` says so
- * after a step, nobody asks it for a last word, which would cost as much as the work.
+ * after a step, nobody asks it for a last word, which would cost as much as the work. `onRun` hears of the agent's run
+ * before it has done anything.
  */
-export type AskAgent = (more?: string, isDone?: () => Promise<boolean>) => Promise<Answer>;
+export type AskAgent = (
+  more?: string,
+  isDone?: () => Promise<boolean>,
+  onRun?: (runId: string) => void,
+) => Promise<Answer>;
 
 /** In what the workflows differ. */
 export interface PlannedSteps {
@@ -121,7 +126,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     setContextWorkflowStep(requestContext, ids);
     const work: StepAtWork = { step, ids, place, output, context, requestContext };
     const turnsOf = `${context.runId}/${stepId}/`;
-    const askAgent: AskAgent = async (more, isDone) => {
+    const askAgent: AskAgent = async (more, isDone, onRun) => {
       const { systemMessages, ...options } = await buildStreamOptions(
         agentId,
         kind.maxSteps(step),
@@ -139,6 +144,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
         questions: kind.questions,
         onIteration: async () => ((await isDone?.()) ? { continue: false } : undefined),
       });
+      onRun?.(run.runId);
       if (!run.fullStream) throw new Error(`Agent ${agentId} returned no stream`);
       await writer.pipe(run.fullStream);
       return run.answer();

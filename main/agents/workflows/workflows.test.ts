@@ -391,6 +391,8 @@ test('an editor that leaves a film behind its canvas is asked once more', async 
   expect(readText('late', 'zeravuraru-edit.md')).toBe('It need not be seen.');
   const [told] = doubles.gateway.seen({ body: 'asset://late/videos/film.mp4' });
   expect(told?.body.toString()).toContain('the film page is still 2×2');
+  // It need not read it first.
+  expect(told?.body.toString()).toContain('data-composition-id');
 });
 
 test('when every job failed the run fails, and a resumed one orders only what is missing', async () => {
@@ -432,12 +434,17 @@ test('when every job failed the run fails, and a resumed one orders only what is
 
 test('a run works on the episode it was started for, whatever is open, and another one beside it', async () => {
   await makeProject({ id: 'pair', activeEpisodeId: 'ep-002' }, 2);
+  const talk = { projectId: 'pair', stageId: 'topic' };
   const canvasOf = (episodeId: string) => `episodes/${episodeId}/canvas.json`;
   const canvas = JSON.stringify({
     nodes: [picture('face', { prompt: 'A face'.padEnd(700, '.') })],
     edges: [],
   });
-  for (const id of ['ep-001', 'ep-002']) putFile('pair', canvasOf(id), canvas);
+  for (const id of ['ep-001', 'ep-002']) {
+    putFile('pair', canvasOf(id), canvas);
+    const message = `Delete the last shot of ${id}`;
+    chat.sessions.addUserMessage({ ...talk, userMessageId: id, message, episodeId: id });
+  }
   const { opened, open: letGo } = gate();
   const held = async () => {
     await opened;
@@ -464,6 +471,11 @@ test('a run works on the episode it was started for, whatever is open, and anoth
   expect(nodesOf('pair', canvasOf('ep-002')).face).toMatchObject({ status: 'idle' });
   const cuts = ['ep-001', 'ep-002'].map((id) => readText('pair', `episodes/${id}/zeravuraru-edit.md`));
   expect(cuts).toEqual(['Cut one.', 'Cut two.']);
+  // To the editor of one episode, wishes for the other are done.
+  const [told] = doubles.gateway.seen({ body: 'last shot of ep-001' });
+  expect(told?.body.toString()).toMatch(
+    /Done already.*last shot of ep-001.*asked for in the talk.*last shot of ep-002/,
+  );
 });
 
 test('jobs outlive a suspension and a kill without a second order, and end when their run is cancelled', async () => {

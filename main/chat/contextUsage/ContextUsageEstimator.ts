@@ -12,6 +12,7 @@ import {
   type ToolMap,
 } from '../../../platform/agents';
 import { buildProjectContextPrompt, getProjectContextFields } from '../../instructions';
+import { describePersona } from '../../personas';
 import { getProjectDir, readNormalizedProject, readVisualSpec } from '../../projects';
 import { buildResumePrompt } from '../supervisor/buildResumePrompt';
 import { buildMentionedAgentsHint, SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT } from '../supervisor/promptSections';
@@ -119,6 +120,7 @@ export class ContextUsageEstimator {
           projectId,
           projectRootDir: getProjectDir(projectId),
           visualSpec: await readVisualSpec(projectId).catch(() => undefined),
+          personaContext: describePersona(),
           autoApprove: project.autoApprove === true,
         }),
       ),

@@ -13,8 +13,17 @@ import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhase
 
 /** The reads of the chat history, by name: what each takes. */
 export interface ChatReadOps {
-  /** `newest`: the last places of each chat only, or the last ones before another place. */
-  loadProjectHistories: { projectId: string; stageIds?: string[]; newest?: number; before?: number };
+  /**
+   * `newest`: the last places of each chat only, or the last ones before another place. `ofUser`: only messages of the
+   * user, and replies in which he has answered something.
+   */
+  loadProjectHistories: {
+    projectId: string;
+    stageIds?: string[];
+    newest?: number;
+    before?: number;
+    ofUser?: boolean;
+  };
   loadSession: { projectId: string; stageId?: string };
   loadSessionSince: { projectId: string; stageId?: string; afterSortOrder?: number };
 }
@@ -51,14 +60,15 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
 ): Promise<ChatReadResult> {
   if (op === 'loadProjectHistories') {
     const read = args as ChatReadOps['loadProjectHistories'];
-    const { projectId, stageIds = [], newest, before = Number.MAX_SAFE_INTEGER } = read;
+    const { projectId, stageIds = [], newest, before = Number.MAX_SAFE_INTEGER, ofUser } = read;
     if (stageIds.length === 0) return { histories: {}, dirty: [] };
     const stages = stageIds.map(() => '?').join(', ');
     const last = newest
       ? `AND m.sort_order < ? AND m.sort_order >
            (SELECT MAX(sort_order) FROM chat_messages WHERE session_id = s.id AND sort_order < ?) - ?`
       : '';
-    const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
+    const own = ofUser ? `AND (m.role = 'user' OR INSTR(m.parts_json, '"user-decision"') > 0)` : '';
+    const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last} ${own}
       ORDER BY s.stage_id, m.sort_order`;
     const values = [projectId, ...stageIds, ...(newest ? [before, before, newest] : [])];
     return assemble(database, projectId, database.execute({ sql, args: values }).rows, {}, onPage);

@@ -29,13 +29,12 @@ export async function readProjectFacts(message: ProjectContextFields & PlaceFiel
     tvcTone: project.tvcTone,
   };
   return {
+    ...stored,
     episodeId: episodeOf(placeAtWork({ ...project, id: projectId }, isGone ? undefined : message.episodeId)),
     projectTopic: message.projectTopic || stored.projectTopic || 'Unknown',
     projectType,
     publishPlatform: message.publishPlatform ?? stored.publishPlatform,
-    aspectRatio: stored.aspectRatio,
     tvcBrief: projectType === 'tvc' ? stored.tvcBrief : undefined,
-    pipelineKind: project.pipelineKind,
     // A broken one is told by the agents' own tool, with the way to mend it.
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   };

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
-import type {
-  PendingGate,
-  ProjectRunState,
-  ProjectRunSyncPayload,
-  StageApprovalAnswer,
-  StreamChunk,
-  SuspendedRun,
+import {
+  APPROVED,
+  type PendingGate,
+  type ProjectRunState,
+  type ProjectRunSyncPayload,
+  type StageApprovalAnswer,
+  type StreamChunk,
+  type SuspendedRun,
 } from '../../../common/chat';
 import { explainFailure, type sendToAllWindows, translateMain } from '../../requests';
 import type { OrchestratorReplies } from '../sessions/OrchestratorReplies';
@@ -20,6 +21,7 @@ import type {
   SupervisorTurn,
 } from '../supervisor/types';
 import { isForegroundProject } from './foregroundProject';
+import { questionIn, questionOf } from './questionOf';
 import { toPendingGate } from './toPendingGate';
 
 /** A message of the user to the orchestrator, from a window or from a chat program. */
@@ -60,6 +62,8 @@ interface Run {
   controller: AbortController;
   live?: LiveRun;
   question?: Question;
+  /** The last question that the user has answered. */
+  answered?: PendingGate;
   ended: Promise<SupervisorStreamResult>;
 }
 
@@ -152,12 +156,25 @@ export class ProjectOrchestratorRunService {
     const queued = phaseOf(bucket) !== 'idle';
     this.services.replies.storeRequest(request, queued);
     if (queued) {
-      bucket.queue.push(request);
+      bucket.queue.push({ ...request, openQuestion: this.findOpenQuestion(bucket, request.stageId) });
       this.changed(bucket);
     } else {
       this.start(bucket, request);
     }
     return { queued };
+  }
+
+  /**
+   * What the user is being asked, or was asked last: an answer that comes too late is meant for that. At the desk he may
+   * also have read a question in the reply that is being written.
+   */
+  private findOpenQuestion(bucket: Bucket, stageId: string): string | undefined {
+    const open = gateOf(bucket);
+    if (open) return questionOf(open);
+    const { projectId, activeRun: { assistantMessageId, answered, live } = {} } = bucket;
+    const words = this.services.replies.findLastWords(projectId, stageId, assistantMessageId);
+    const questions = [answered ? questionOf(answered) : questionIn(words), questionIn(live?.reply.text)];
+    return questions.filter(Boolean).join('\n') || undefined;
   }
 
   /** What an earlier message says about this one. */
@@ -276,11 +293,13 @@ export class ProjectOrchestratorRunService {
       void this.resume(bucket, waiting, answer, decision);
       return true;
     }
-    const { question, live } = run as Run;
-    (run as Run).question = undefined;
+    const asking = run as Run;
+    const { question, live } = asking;
+    asking.question = undefined;
+    asking.answered = gate;
     this.changed(bucket);
     await live
-      ?.addDecision(decision, gate.kind === 'tool' ? gate.payload.toolCallId : undefined)
+      ?.addDecision(decision, subjectOf(gate, answer))
       .catch((error) => console.error('[chat] An answer was not stored in the reply:', error));
     question?.resolve(answer);
     return true;
@@ -417,7 +436,7 @@ export class ProjectOrchestratorRunService {
         onStarted: (live) => {
           callbacks.onStarted?.(live);
           live
-            .addDecision(decision, gate.kind === 'tool' ? toolCallId : undefined)
+            .addDecision(decision, subjectOf(gate, answer))
             .catch((error) => console.error('[chat] An answer was not stored in the reply:', error));
         },
       }),
@@ -597,6 +616,16 @@ function isStored({ question }: Run): boolean {
 
 function newBucket(projectId: string): Bucket {
   return { projectId, queue: [], waiting: [], isHeld: false, updatedAt: new Date().toISOString() };
+}
+
+/** What the reply keeps beside an answer. */
+function subjectOf(gate: PendingGate, answer: boolean | object): Parameters<LiveRun['addDecision']>[1] {
+  const isApproval = gate.kind === 'stage' && (answer as StageApprovalAnswer).action === 'approve';
+  return {
+    question: questionOf(gate),
+    toolCallId: gate.kind === 'tool' ? gate.payload.toolCallId : undefined,
+    status: isApproval ? APPROVED : undefined,
+  };
 }
 
 function phaseOf({ activeRun, waiting }: Bucket): ProjectRunState['phase'] {

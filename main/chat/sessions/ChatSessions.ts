@@ -85,7 +85,7 @@ export class ChatSessions {
   getProjectHistories(
     projectId: string,
     stageIds: string[],
-    piece: Pick<ChatReadOps['loadProjectHistories'], 'newest' | 'before'> = {},
+    piece: Omit<ChatReadOps['loadProjectHistories'], 'projectId' | 'stageIds'> = {},
   ): Promise<Record<string, ChatMessage[]>> {
     return this.read('loadProjectHistories', { projectId, stageIds, ...piece });
   }

@@ -23,7 +23,8 @@ import {
 import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt, describeEpisode, type ProjectContextFields } from '../../instructions';
-import { fileOf, findPlace, getProjectDir, readProjectById } from '../../projects';
+import { describePersona } from '../../personas';
+import { fileOf, findPlace, getProjectDir } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
 import { LiveReply } from '../LiveReply';
@@ -257,11 +258,10 @@ class DirectTurn {
   private async buildMessages(): Promise<InputMessage[]> {
     const { request, services } = this;
     const { projectId, episodeId, stageId, activeSkills = [] } = request;
-    const project = await readProjectById(projectId);
     const context = buildProjectContextPrompt({
       ...request,
       projectRootDir: getProjectDir(projectId),
-      sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
+      personaContext: describePersona(),
     });
     const histories = await services.sessions.getProjectHistories(projectId, [stageId], {
       newest: LONGEST_HISTORY,

@@ -107,6 +107,16 @@ export class OrchestratorReplies {
     }).rows[0]?.id;
   }
 
+  /** What the orchestrator has said last in a chat, but for the reply that it is writing. */
+  findLastWords(projectId: string, stageId: string, unfinishedId = ''): string | undefined {
+    return this.sessions.database.execute<{ content: string }>({
+      sql: `SELECT content FROM chat_messages
+            WHERE session_id = (SELECT id FROM chat_sessions WHERE project_id = ? AND stage_id = ?)
+              AND ${IS_REPLY} AND content <> '' AND id <> ? ORDER BY sort_order DESC LIMIT 1`,
+      args: [projectId, stageId, unfinishedId],
+    }).rows[0]?.content;
+  }
+
   markInterrupted(messageId: string): void {
     this.sessions.database.execute({
       sql: `UPDATE chat_messages SET is_interrupted = 1, workflow_run_id = NULL,

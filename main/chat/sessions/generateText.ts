@@ -3,7 +3,8 @@ import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { RequestContext } from '../../../platform/agents';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
-import { buildProjectContextPrompt } from '../../instructions';
+import { buildProjectContextPrompt, getProjectContextFields } from '../../instructions';
+import { describePersona } from '../../personas';
 import { getProjectDir, readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
 import { explainCutText } from '../explainCut';
@@ -55,9 +56,10 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
   await applyEpisodeScopedRequestContext(requestContext, projectId, request.episodeId);
   const thread = `${projectId}_canvas`;
   const context = buildProjectContextPrompt({
+    ...getProjectContextFields(project),
     projectId,
     projectRootDir: getProjectDir(projectId),
-    sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
+    personaContext: describePersona(),
   });
   const run = await agent.stream(
     [

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { MessagePart } from '../../../common/chat';
 import type { BackgroundTask } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
@@ -9,6 +10,7 @@ import { keepTalkPicture } from '../../projects';
 import type { SupervisorRunStep } from '../supervisor/types';
 import { ChatService } from './ChatService';
 import { detectWorkflowIntent } from './directChatRules';
+import { readUserWords } from './readUserWords';
 
 let database: Database;
 let chat: ChatService;
@@ -190,4 +192,33 @@ test('the pictures of a run go when it is taken back, those of others stay', asy
   const [kept] = await chat.sessions.getHistory('p', 'script');
   const names = readdirSync(join(home, '.tessaloom/projects/p/.talk'));
   expect(kept!.parts![0]!.pictures).toEqual([expect.stringContaining(names.join())]);
+});
+
+test('of a long talk agents hear how it began, what was said lately, and the answers to questions', async () => {
+  const say = (id: string, message: string) =>
+    chat.sessions.addUserMessage({ projectId: 'p', stageId: 'topic', userMessageId: id, message });
+  const reply = (id: string, ...parts: Partial<MessagePart>[]) =>
+    chat.sessions.upsertMessageInSession('p', 'topic', {
+      ...{ id, role: 'assistant', content: 'Well', timestamp: at(9), workflowAgentId: 'orchestrator' },
+      parts: parts.map((part) => ({ type: 'user-decision', content: '', ...part })),
+    });
+  expect(await readUserWords(chat.sessions, 'p')).toEqual([]);
+  say('first', 'An advertisement,\nwithout music');
+  for (let pair = 0; pair < 100; pair += 1) {
+    say(`shoes ${pair}`, `${pair} shoes `.padEnd(700, '.'));
+    reply(`reply ${pair}`, { type: 'text', content: 'Nice' });
+  }
+  reply(
+    'asks',
+    { content: 'No', question: 'With the price?', saidAt: at(5) },
+    { content: 'Allowed', toolCallId: 'call' },
+    { content: 'Approved', status: 'approved' },
+  );
+  const words = await readUserWords(chat.sessions, 'p');
+  expect(words.map(({ text }) => text.slice(0, 40))).toEqual([
+    'An advertisement, without music',
+    ...[95, 96, 97, 98, 99].map((pair) => `${pair} shoes `.padEnd(40, '.')),
+    '“With the price?” → No',
+  ]);
+  expect(words.at(-1)).toMatchObject({ saidAt: Date.parse(at(5)), messageId: 'asks' });
 });

@@ -2,6 +2,7 @@ import { presentFields } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
 import type { InputMessage } from '../../../platform/agents';
 import { buildProjectContextPrompt, describeEpisode, getProjectContextFields } from '../../instructions';
+import { describePersona } from '../../personas';
 import { getProjectDir } from '../../projects';
 import { describeCast } from '../../series';
 import { buildResumePrompt } from './buildResumePrompt';
@@ -43,21 +44,23 @@ export async function buildTurnMessages(
       ...presentFields({ projectTopic, projectType, publishPlatform, tvcBrief, visualSpec }),
       projectId,
       projectRootDir: getProjectDir(projectId),
+      personaContext: describePersona(),
       autoApprove: project?.autoApprove === true,
-      sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
     }),
     activeSkills.length > 0 && (await services.describeActiveSkills?.(activeSkills)),
     await services.describeToolServers?.(),
   ];
+  const pictures = await describePictures(projectId);
   const state = [
     run.episodeId && describeEpisode(run.episodeId),
     await describeCast(projectId, { isBrief: true }).catch(() => undefined),
-    await describePictures(projectId),
+    pictures && `${pictures}\n用户的话看不出指哪一张时，先问他。`,
     await describeFinished(projectId, run.episodeId),
     !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,
     !run.isWholeSeries && (await describePlanChanges(projectId, run.episodeId).catch(() => undefined)),
     buildMentionedAgentsHint(turn.mentionedAgentIds),
+    turn.openQuestion && describeLateMessage(turn.openQuestion),
     run.isResearchOnly && SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT,
   ].flatMap((text) => text || []);
   // A canvas may come from a stranger: nothing that is written there ends the note and speaks for the user.
@@ -67,4 +70,13 @@ export async function buildTurnMessages(
     ...(state.length > 0 ? [{ role: 'user' as const, content: note }] : []),
     { role: 'user', content: message },
   ];
+}
+
+/** "Yes" to one question must not pass for a yes to the next. */
+function describeLateMessage(question: string): string {
+  return [
+    '用户的消息写在你上一次答复说完之前，当时你在问他：',
+    question.replace(/^/gm, '> '),
+    '它若是回答，答的是这里的问题，不是你后来问的；看不出是哪一个时，再问他。',
+  ].join('\n');
 }

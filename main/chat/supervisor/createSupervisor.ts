@@ -17,6 +17,7 @@ import { openRun, type RunPlace } from './openRun';
 import { createRunContext } from './runContext';
 import { storeFinalReply } from './storeFinalReply';
 import type {
+  LiveRun,
   ReplyContent,
   Supervisor,
   SupervisorResumption,
@@ -145,9 +146,10 @@ function atWork(
     const { projectId, episodeId } = run.delegations;
     agentStatusTracker.startRun(runId, 'orchestrator', { projectId, episodeId });
     const threadId = run.options.memory?.thread ?? '';
-    const addDecision = async (text: string, toolCallId?: string) => {
+    const addDecision: LiveRun['addDecision'] = async (text, to) => {
       if (!text.trim()) return;
-      run.reply.add({ type: 'user-decision', content: text.trim(), toolCallId });
+      const saidAt = new Date().toISOString();
+      run.reply.add({ type: 'user-decision', content: text.trim(), ...to, saidAt });
       await run.reply.save();
     };
     callbacks.onStarted?.({ runId, threadId, episodeId, reply: run.reply, addDecision });

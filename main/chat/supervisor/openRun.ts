@@ -10,6 +10,7 @@ import {
 } from '../../../platform/agents';
 import { TOOL_IDS } from '../../tools';
 import { LiveReply } from '../LiveReply';
+import { readUserWords } from '../sessions/readUserWords';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { isStateNote } from './buildTurnMessages';
 import { createCompletionScorers, judgeIteration } from './completion';
@@ -92,7 +93,7 @@ export async function openRun(
 
 async function openDelegations(
   services: SupervisorServices,
-  { projectId, stageId, streamId, pipelineKind }: RunPlace,
+  { projectId, stageId, streamId, assistantMessageId, pipelineKind }: RunPlace,
   requestContext: RequestContext,
   run: Pick<RunAtWork, 'runId' | 'reply' | 'callbacks'>,
 ): Promise<DelegationRun> {
@@ -105,6 +106,7 @@ async function openDelegations(
   return {
     projectId,
     ...facts,
+    replyId: assistantMessageId,
     signal: callbacks.signal,
     plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),
     bridge: new DelegationStreamBridge({ projectId, episodeId }, chat.workflowMessages, stageOf),
@@ -125,6 +127,7 @@ async function openDelegations(
     showMilestone: (milestone) => run.reply.add(toMilestoneChunk(milestone)),
     approveStage: (request) =>
       unlessAborted(callbacks.signal, callbacks.approveStage({ ...request, streamId })),
+    readWords: () => readUserWords(chat.sessions, projectId),
     checkCanvas: async () => (await checkCanvas?.(projectId, episodeId)) ?? '',
   };
 }

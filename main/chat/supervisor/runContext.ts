@@ -24,7 +24,7 @@ export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | 
     planScope: isWholeSeries ? WHOLE_SERIES : undefined,
     composerModel: turn.model?.trim() || project?.chatModel?.trim(),
     userIntent: isSupplementalBrowserResearchRequest(message) ? RESEARCH_INTENT : undefined,
-    userMessage: message,
+    userMessage: turn.continues ?? message,
     mentionedAgents: turn.mentionedAgentIds?.join(' '),
   };
   return new RequestContext(Object.entries(entries).filter(([, value]) => value));

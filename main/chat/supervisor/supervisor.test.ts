@@ -250,6 +250,54 @@ test('an agent that has a question loses no attempt, in whatever words it asks',
   expect(readText(projectId, 'research.md')).toBe(PLAN_TEXTS.researcher);
 });
 
+test('agents hear what the user has said since, and that his earlier orders are done', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.script({ text: '删掉了。' });
+  studio.say(projectId, '不要音乐，删掉最后一个镜头');
+  await studio.finish(projectId);
+
+  await writeProjectJson({ ...(await readProjectById(projectId))!, autoApprove: false });
+  const prices = ['说一百', '说九十', '别说了'];
+  const asks = { toolCalls: [{ ...question, arguments: { message: '价格怎么说？' } }] };
+  studio.script(asks, asks, asks, { toolCalls: [delegate('researcher')] }, { text: '好了。' });
+  studio.writes('researcher');
+  studio.say(projectId, '做调研');
+  for (const userInput of prices) {
+    const { payload } = await studio.question(projectId);
+    await studio.runs.answer((gate) => gate.payload === payload, { userInput }, userInput);
+  }
+  await studio.finish(projectId, () => approve);
+  const [told = ''] = studio.told('researcher').slice(-2);
+  const asked = '- “价格怎么说？” → ';
+  const answers = prices.map((price) => `${asked}${price}`).join('.*');
+  expect(told).toMatch(/已经做过，.*不要再做：.*- 不要音乐，删掉最后一个镜头.*用户的原话：做调研/);
+  expect(told.split('用户的原话：做调研')[1]).toMatch(new RegExp(answers));
+});
+
+test('an answer that came too late is not taken for one to the next question', async () => {
+  const projectId = await studio.project();
+  const cold = '用冷色吗？';
+  const next = [{ text: '旧的脚本要不要删掉重写？' }, { text: '你说的是颜色吗？' }];
+  const told = () => studio.told('orchestrator').slice(-2);
+  const isWarned = expect.stringMatching(/写在你上一次答复说完之前，当时你在问他：\\n> 用冷色吗？\\n/);
+  studio.script({ text: cold });
+  studio.say(projectId, '做一支广告');
+  await studio.finish(projectId);
+  studio.script(...next);
+  studio.say(projectId, '不，用暖色');
+  studio.say(projectId, '同意');
+  await studio.finish(projectId);
+  expect(told()).toEqual([expect.not.stringContaining('写在你上一次答复'), isWarned]);
+
+  studio.script({ toolCalls: [{ ...question, arguments: { message: cold } }] }, ...next);
+  studio.say(projectId, '再做一支');
+  await studio.question(projectId);
+  studio.say(projectId, '同意');
+  await studio.answer(projectId, { userInput: '不，用暖色' });
+  await studio.finish(projectId);
+  expect(told()).toEqual([expect.not.stringContaining('写在你上一次答复'), isWarned]);
+});
+
 /** What the user reads of a reply, and how often the orchestrator was asked for it. */
 async function answerTo(projectId: string, message: string) {
   const before = studio.told('orchestrator').length;

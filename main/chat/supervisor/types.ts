@@ -42,6 +42,8 @@ export interface SupervisorTurn extends GivenFacts, PlaceFields {
   message: string;
   /** The request that was interrupted, where the message only says to go on with it. */
   continues?: string;
+  /** What the user was being asked when he wrote a message that had to wait. The orchestrator may have asked more since. */
+  openQuestion?: string;
   /** Stored with the reply. */
   stage?: string;
   activeSkills?: string[];
@@ -91,7 +93,7 @@ export interface LiveRun {
   /** What it has said and done so far. */
   reply: Readonly<ReplyContent & Pick<ChatMessage, 'gatewayTrouble'>>;
   /** Records an answer of the user in the reply; resolves when it is stored and sent. A blank text records nothing. */
-  addDecision(text: string, toolCallId?: string): Promise<void>;
+  addDecision(text: string, to: Pick<MessagePart, 'question' | 'toolCallId' | 'status'>): Promise<void>;
 }
 
 export interface SupervisorStreamResult {

@@ -59,8 +59,13 @@ export async function listNamedAssets(request: AskOf<'asset:list'>): Promise<Pro
   const assets = await listProjectAssets(request);
   const folders = episodeId
     ? [dirname(episodeAssetsDir(projectId, episodeId))]
-    : [projectFolder(projectId), ...(await episodeFolders(projectId))];
+    : await listCanvasFolders(projectId);
   return nameByNode(projectId, assets, folders);
+}
+
+/** The project's own folder, and those of its episodes. */
+export async function listCanvasFolders(projectId: string): Promise<string[]> {
+  return [projectFolder(projectId), ...(await episodeFolders(projectId))];
 }
 
 /** Finished slide decks lie in the project's own folder, not among its assets. */

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { AskOf } from '../../../bridge';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getProjectDir, listUploadedPictures, registerAssetHandlers } from '..';
+import { getProjectDir, listUploadedMedia, registerAssetHandlers } from '..';
 
 registerAssetHandlers();
 const projectId = 'p1';
@@ -141,21 +141,32 @@ test('an upload answers the file it wrote', async () => {
   expect(existsSync(getProjectDir('deleted'))).toBe(false);
 });
 
-test('agents hear of the pictures that the user has put there himself', async () => {
+test('agents hear of the media that the user has put there himself', async () => {
   const pictures = [
     'assets/images/瓶子.png',
     'assets/images/node-1718000000-2.png',
     'assets/images/1718000000000-0a1b2c3d-0000.png',
     'assets/anchors/characters/char-a.jpg',
     'assets/images/cat.png',
+    'assets/videos/pouring.mp4',
+    'assets/videos/reference.mp4',
+    'assets/videos/S01.mp4',
   ];
   for (const path of pictures) putFile(projectId, path);
+  putFile(projectId, 'episodes/ep-001/assets/images/dog.png');
   const cat = {
     id: 'cat',
     type: 'aiImage',
     position: { x: 0, y: 0 },
     data: { resultImageUrl: 'asset://p1/images/cat.png' },
   };
-  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat], edges: [] }));
-  expect(await listUploadedPictures(projectId)).toEqual(['asset://p1/images/%E7%93%B6%E5%AD%90.png']);
+  const film = { ...cat, id: 'S01', type: 'aiVideo', data: { resultVideoUrl: 'asset://p1/videos/S01.mp4' } };
+  const dog = { ...cat, data: { resultImageUrl: 'asset://p1/episodes/ep-001/images/dog.png' } };
+  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat, film], edges: [] }));
+  putFile(projectId, 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [dog], edges: [] }));
+  const media = await listUploadedMedia(projectId);
+  expect(media.sort((one, other) => one.type.localeCompare(other.type))).toEqual([
+    { name: '瓶子.png', type: 'image', address: 'asset://p1/images/%E7%93%B6%E5%AD%90.png' },
+    { name: 'pouring.mp4', type: 'video', address: 'asset://p1/videos/pouring.mp4' },
+  ]);
 });

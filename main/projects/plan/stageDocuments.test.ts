@@ -93,6 +93,18 @@ test('an article goes out as it is until there is a publishing copy, which takes
   expect(await read('publish')).toMatchObject({ content: 'Read this' });
 });
 
+test('an article project publishes its article, whatever else is written for it', async () => {
+  await makeProject({ pipelineKind: 'article' });
+  await save('publish', 'Tags: cats');
+  expect(await read('publish')).toMatchObject({ content: 'Tags: cats' });
+  putFile(projectId, 'article.md', '# Cats');
+  expect(await read('publish')).toMatchObject({ content: '# Cats' });
+  await expect(save('publish', 'Read this')).rejects.toThrow('article.md');
+  await save('publish', '# Cats and dogs', { source: 'manual-edited' });
+  expect(await read('article')).toMatchObject({ content: '# Cats and dogs' });
+  expect(readText(projectId, 'publish.md')).toContain('Tags: cats');
+});
+
 test('an episode has documents of its own beside those of the series', async () => {
   const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id, workspacePath: `episodes/${id}` }));
   await makeProject({ seriesMode: 'multi', episodes } as Partial<ProjectRecord>);

@@ -13,30 +13,42 @@ import {
 } from '../../../common/pipeline';
 import { ARTICLE_STEP } from '../../../common/workflow';
 import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { translateMain } from '../../requests';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
+import { readJsonRecord } from '../record/readJsonRecord';
 
 /** Slide-deck projects keep their storyboard here. */
 const SLIDE_DECK_STORYBOARD = 'ppt-pdf.md';
 
+const ARTICLE = stageDocumentFileName(ARTICLE_STEP);
+
 const ownNameOf = (stageId: string) => stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
 
-/** The file in which a stage's document is found. Until there is a publishing copy, the article itself goes out. */
-function findName(folder: string, stageId: string): string {
+/**
+ * The file in which a stage's document is found. An article goes out itself; in projects of films, until there is a
+ * publishing copy.
+ */
+async function findName(folder: string, stageId: string): Promise<string> {
   const name = ownNameOf(stageId);
-  if (stageId !== 'publish' || existsSync(join(folder, name))) return name;
-  const article = stageDocumentFileName(ARTICLE_STEP);
-  return existsSync(join(folder, article)) ? article : name;
+  if (stageId !== 'publish') return name;
+  if (existsSync(join(folder, name)) && !(await isOfArticle(folder))) return name;
+  return existsSync(join(folder, ARTICLE)) ? ARTICLE : name;
+}
+
+async function isOfArticle(folder: string): Promise<boolean> {
+  const project = await readJsonRecord(join(folder, 'project.json')).catch(() => undefined);
+  return project?.pipelineKind === 'article';
 }
 
 /** The document of a stage in a project's or an episode's folder; null when it cannot be read. */
 export async function readStageDocument(
   folder: string,
   stageId: string,
-  name = findName(folder, stageId),
+  name?: string,
 ): Promise<StageDocument | null> {
   try {
-    return parseStageDocument(await readRegularText(join(folder, name)));
+    return parseStageDocument(await readRegularText(join(folder, name ?? (await findName(folder, stageId)))));
   } catch {
     if (stageId !== 'storyboard') return null;
   }
@@ -82,7 +94,11 @@ export async function saveStageDocument(folder: string, save: StageDocumentSave)
   const { stageId, coverImage, source = 'manual-approved' } = save;
   // An editor has read what he saves. A text from elsewhere must not take the place of an article.
   const isOfEditor = save.content === undefined || source === 'manual-edited';
-  const name = isOfEditor ? findName(folder, stageId) : ownNameOf(stageId);
+  const found = await findName(folder, stageId);
+  const name = isOfEditor ? found : ownNameOf(stageId);
+  // Nobody would see it there.
+  if (name !== found && (await isOfArticle(folder)))
+    throw new Error(translateMain('publishing.articleGoesOut'));
   return withKeyedLock(join(folder, name), async () => {
     const updatedAt = new Date().toISOString();
     const existing = await readStageDocument(folder, stageId, name);

@@ -1,10 +1,11 @@
 import { ChevronDown, CircleAlert, CircleHelp, CirclePause, type LucideIcon } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
-import type {
-  StageApprovalRequest,
-  SupervisorSuspendRequest,
-  ToolApprovalRequest,
+import {
+  formatSuspendPayloadText,
+  type StageApprovalRequest,
+  type SupervisorSuspendRequest,
+  type ToolApprovalRequest,
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
 import {
@@ -30,7 +31,6 @@ import { toolTitle } from '../parts/read/toolKinds';
 import { AdaptationOutcome } from './AdaptationOutcome';
 import { ChangeList, ChangeSummary } from './ChangeList';
 import { ShotList } from './ShotList';
-import { formatSuspendPayloadText } from './suspendText';
 import { ToolRequest } from './ToolRequest';
 import './InteractionBar.css';
 

@@ -7,6 +7,7 @@ import type {
 } from '../../../../common/chat';
 import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../../common/storyboard';
 import type { DelegationProof } from '../../../tools';
+import type { UserWords } from '../../sessions/readUserWords';
 import type { DelegationStreamBridge } from '../DelegationStreamBridge';
 import type { PlanCoordinator } from '../PlanCoordinator';
 import type { SupervisorProgressTracker } from '../SupervisorProgressTracker';
@@ -18,8 +19,10 @@ export interface DelegationRun {
   readonly episodeId?: string;
   /** A short drama is planned as a whole: no episode is worked on, and its writers are free of the chain. */
   readonly isWholeSeries: boolean;
-  /** What the run was begun with, in the user's own words. */
+  /** What the run was begun with, in the user's own words; the broken-off request, where it goes on with one. */
   readonly userMessage: string;
+  /** The reply that the run writes. What the user is asked meanwhile, he answers there. */
+  readonly replyId: string;
   /** Keys of the agents that the user's message names. */
   readonly mentionedAgents: ReadonlySet<string>;
   /** The user only wants something looked up. */
@@ -49,6 +52,8 @@ export interface DelegationRun {
   /** Shows a line of progress in the reply. */
   showMilestone(milestone: PhaseMilestone): void;
   approveStage(request: Omit<StageApprovalRequest, 'streamId'>): Promise<StageApprovalAnswer>;
+  /** What the user has said in the talk. */
+  readWords(): Promise<UserWords[]>;
   /** A report on the canvas for the orchestrator, empty when all is well. */
   checkCanvas(): Promise<string>;
 }

@@ -47,8 +47,14 @@ export async function describePage(
   runId: string,
   page: string | undefined,
 ): Promise<string | undefined> {
-  if (!page || isUntouchedComposition(page) || page.length > LONGEST_TEXT) return undefined;
   const { absolutePath, relativePath } = fileOf(await findPlace(projectId, episodeId), 'index.html');
-  keepSeenPage({ runId, agent: { agentId: 'video-editor' } }, absolutePath, sha256Of(page));
+  const told = tellPage(relativePath, page);
+  if (told) keepSeenPage({ runId, agent: { agentId: 'video-editor' } }, absolutePath, sha256Of(page ?? ''));
+  return told;
+}
+
+/** Nothing for a page that nobody has cut yet, and for one that is better read piece by piece. */
+export function tellPage(relativePath: string, page: string | undefined): string | undefined {
+  if (!page || isUntouchedComposition(page) || page.length > LONGEST_TEXT) return undefined;
   return `影片的页面 ${relativePath} 全文如下，不必再读：\n${page.trimEnd()}`;
 }

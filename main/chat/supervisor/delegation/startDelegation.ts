@@ -31,7 +31,6 @@ import { buildProjectFacts } from './buildProjectFacts';
 import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { describeSources } from './describeSources';
-import { keepBuiltBible } from './keepBuiltBible';
 import { readFilmPage } from './readFilmPage';
 import {
   ADAPTATION_GATE,
@@ -86,7 +85,6 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     ...(canvas && userWords && { canvas: { nodes: canvas.nodes, userWords } }),
     ...film,
   });
-  if (key === 'viralWriter') await keepBuiltBible(run.projectId, request.runId).catch(() => undefined);
   const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
   const isChanged = isGood && !isRedone(request.prompt);
   const own = step && isInChain(run, step) && (await describeUserWords(run.projectId, run.episodeId));
@@ -95,7 +93,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     maxSteps,
     prompt: [
       prompt,
-      await buildProjectFacts(run),
+      await buildProjectFacts(run, request),
       run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),

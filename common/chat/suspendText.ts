@@ -1,4 +1,4 @@
-import { isPlainObject, textOf } from '../../../common/json';
+import { isPlainObject, textOf } from '../json';
 
 /** The tool's word for no reason at all. The bar says that anyway, in the user's language. */
 const NO_REASON = '需要确认';

@@ -1,0 +1,59 @@
+import { APPROVED, type ChatMessage } from '../../../common/chat';
+import { cutText } from '../../../common/text';
+import type { ChatSessions } from './ChatSessions';
+
+/** Something that the user has said to the orchestrator. */
+export interface UserWords {
+  text: string;
+  /** Milliseconds since the epoch. */
+  saidAt: number;
+  /** The one that he had open. */
+  episodeId?: string;
+  /** His message, or the reply in which he has answered a question. */
+  messageId: string;
+}
+
+/** The chat with the orchestrator. */
+const TALK = 'topic';
+const LONGEST_WORDS = 500;
+const MOST_LETTERS = 3000;
+
+/**
+ * The talk in the user's own words, his answers to questions among them, the newest last: how it began, and of the rest
+ * what he has said lately.
+ */
+export async function readUserWords(
+  sessions: Pick<ChatSessions, 'getProjectHistories'>,
+  projectId: string,
+): Promise<UserWords[]> {
+  const histories = await sessions.getProjectHistories(projectId, [TALK], { ofUser: true });
+  const [first, ...others] = (histories[TALK] ?? []).flatMap(wordsIn);
+  const newest: UserWords[] = [];
+  let letters = 0;
+  for (const words of others.reverse()) {
+    letters += words.text.length;
+    if (letters > MOST_LETTERS) break;
+    newest.unshift(words);
+  }
+  return first ? [first, ...newest] : [];
+}
+
+/** As agents are told what somebody has said: in a line. */
+export function toWords(text: string): string {
+  return cutText(text.trim().replace(/\s+/g, ' '), LONGEST_WORDS);
+}
+
+function wordsIn({ id, role, content, parts = [], timestamp, episodeId }: ChatMessage): UserWords[] {
+  const tell = (said: string, saidAt: string, question?: string) => {
+    const text = toWords(said);
+    const asked = question && `“${toWords(question)}” → `;
+    return text
+      ? [{ text: `${asked ?? ''}${text}`, saidAt: Date.parse(saidAt), episodeId, messageId: id }]
+      : [];
+  };
+  if (role === 'user') return tell(content, timestamp);
+  // That with a call only says whether a tool may run.
+  return parts
+    .filter(({ type, toolCallId, status }) => type === 'user-decision' && !toolCallId && status !== APPROVED)
+    .flatMap(({ content, question, saidAt = timestamp }) => tell(content, saidAt, question));
+}

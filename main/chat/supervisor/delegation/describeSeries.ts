@@ -1,0 +1,40 @@
+import { tryParseJson } from '../../../../common/json';
+import { type ProjectRecord, wholeSeries } from '../../../../common/project';
+import { isBuiltBiblePage, isSeriesWorkspace } from '../../../../common/series';
+import { readTextIfThere } from '../../../../platform/files';
+import { fileOf } from '../../../projects';
+import { keepSeenPage, sha256Of } from '../../../tools';
+import { encloseFile, LONGEST_TEXT } from './texts';
+
+const PAGE = 'series-bible.md';
+const DATA = 'series-bible.json';
+
+/**
+ * For the writer of a series: what the user has changed in its page, or in the sidebar, reaches the data that agents read
+ * by no other way.
+ */
+export async function describeSeries(project: ProjectRecord, runId: string): Promise<string | undefined> {
+  const { id, episodes = [] } = project;
+  if (!isSeriesWorkspace(project)) return undefined;
+  const list = episodes.map(
+    ({ id, title, logline }) => `- ${id}《${title}》${logline ? `：${logline}` : ''}`,
+  );
+  return [
+    `分集和全剧设定以下面的为准，${DATA} 与它们不同时也是：`,
+    ...list,
+    ...((await describePage(id, runId)) ?? []),
+  ].join('\n');
+}
+
+/** Nothing while the page only says what the data say. Its writer may replace it unread: nobody's words are in it. */
+async function describePage(projectId: string, runId: string): Promise<string[] | undefined> {
+  const [page = '', data = ''] = [PAGE, DATA].map(
+    (name) => fileOf(wholeSeries(projectId), name).absolutePath,
+  );
+  const text = await readTextIfThere(page);
+  if (!text?.trim()) return undefined;
+  const isBuilt = isBuiltBiblePage(text, tryParseJson((await readTextIfThere(data)) ?? ''));
+  if (!isBuilt && text.length > LONGEST_TEXT) return [`${PAGE} 有 ${text.length} 个字符：动笔之前先读完它。`];
+  keepSeenPage({ runId, agent: { agentId: 'viral-writer' } }, page, sha256Of(text));
+  return isBuilt ? undefined : [`${PAGE} 的全文，不必再读：`, encloseFile(PAGE, text)];
+}

@@ -1,0 +1,33 @@
+import { join } from 'node:path';
+import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
+import { nodeResult, readOpenCanvas } from '../../../common/canvas';
+import { toSlashes } from '../../../common/paths';
+import { readTextIfThere } from '../../../platform/files';
+import { REFERENCE_VIDEO_PATH } from '../newProject';
+import { listCanvasFolders, listProjectAssets } from './assetFiles';
+
+/** How the program itself names the media that it makes: after their node, their moment, or the pieces they are made of. */
+const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-)/;
+
+/** The pictures and films that the user has put into the project, such as his product; the newest first. */
+export async function listUploadedMedia(
+  projectId: string,
+): Promise<(Pick<ProjectAsset, 'name' | 'type'> & { address: string })[]> {
+  const media = (await listProjectAssets({ projectId })).filter(isBrought);
+  if (media.length === 0) return [];
+  // Agents give their nodes ids of their own, such as "cat", and media are named after them.
+  const folders = await listCanvasFolders(projectId);
+  const canvases = await Promise.all(folders.map((folder) => readTextIfThere(join(folder, 'canvas.json'))));
+  const nodes = canvases.flatMap((text) => (text ? readOpenCanvas(text).nodes : []));
+  const made = new Set(nodes.map(({ type, data }) => nodeResult(type, data)));
+  return media
+    .map((asset) => ({ name: asset.name, type: asset.type, address: toProjectAssetUrl(projectId, asset) }))
+    .filter(({ address }) => !made.has(address));
+}
+
+function isBrought({ name, type, path }: ProjectAsset): boolean {
+  const file = toSlashes(path);
+  // A film whose pattern is followed is a stranger's.
+  if (MADE.test(name) || file.endsWith(`/${REFERENCE_VIDEO_PATH}`)) return false;
+  return (type === 'image' || type === 'video') && /\/assets\/(?:(?:images|videos?)\/)?[^/]+$/.test(file);
+}
