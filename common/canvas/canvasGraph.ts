@@ -103,6 +103,19 @@ export function targetsOfShots(
   return (storyboardId, shotId) => (rows.get(keyOf(storyboardId, shotId)) ?? []).map(({ target }) => target);
 }
 
+/**
+ * Answers what belongs to each shot: what its row leads to, and all that follows from there. The picture of one may lead
+ * to that of another: what this one's row leads to is its own, with all that follows.
+ */
+export function nodesOfShots(
+  edges: readonly RowLink[],
+): (storyboardId: string, shotId: string) => ReadonlySet<string> {
+  const first = new Set(edges.flatMap((edge) => (shotOfLink(edge) === undefined ? [] : edge.target)));
+  const targets = targetsOf(edges.filter(({ target }) => !first.has(target)));
+  const targetsOfShot = targetsOfShots(edges);
+  return (storyboardId, shotId) => followLinks(targetsOfShot(storyboardId, shotId), targets);
+}
+
 /** The shots of a storyboard node in normal form; entries without an id of their own are skipped. */
 export function collectStoryboardShots(node: GraphNode): StoryboardShot[] {
   const shots = node.type === 'storyboard' ? node.data?.shots : undefined;

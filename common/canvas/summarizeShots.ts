@@ -2,11 +2,9 @@ import {
   collectCanvasEdges,
   collectCanvasNodes,
   collectStoryboardShots,
-  followLinks,
   type GraphNode,
   indexById,
-  targetsOf,
-  targetsOfShots,
+  nodesOfShots,
 } from './canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
 import { findOutdated } from './nodes/madeFrom';
@@ -55,11 +53,10 @@ export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): Shot
       return left.delete(id) && isAiNodeType(type) ? [MEDIUM_NAMES[type]] : [];
     });
 
-  const targets = targetsOf(edges);
-  const targetsOfShot = targetsOfShots(edges);
+  const nodesOfShot = nodesOfShots(edges);
   const shots = nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard).map(({ id, description, scene, duration }): ShotSummary => {
-      const makes = take(followLinks(targetsOfShot(storyboard.id, id), targets));
+      const makes = take(nodesOfShot(storyboard.id, id));
       return { title: description || scene || id, seconds: duration || undefined, makes };
     }),
   );

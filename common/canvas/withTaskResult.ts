@@ -43,6 +43,7 @@ export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode
     // What came another way, such as a sound of the library, was made from nothing here.
     if (orderedFrom) data.madeFrom = orderedFrom;
     else delete data.madeFrom;
+    if (!result.madeBy) delete data.madeBy;
   }
   return { ...node, data };
 }

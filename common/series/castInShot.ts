@@ -87,6 +87,14 @@ export function castInLabels({ characters, locations }: Cast): (text: string) =>
   return (text) => findNames(text.toLowerCase(), names).map(({ id }) => id);
 }
 
+/** Who of these is named in a text, in its order. */
+export function findNamed<Member extends { id: string; name: string }>(
+  text: string,
+  members: readonly Member[],
+): Member[] {
+  return findNames(text, listNames(members, false));
+}
+
 function finderOf<Member extends { id: string; name: string }>(
   members: readonly Member[],
   field: RefField,

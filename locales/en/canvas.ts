@@ -415,6 +415,7 @@ export default {
       referenceImage: 'Reference Image',
       referenceImageCount: 'Reference Images ({{count}}/{{max}})',
       referenceImageLimit: 'You can add up to {{max}} reference images',
+      referencesLeft: 'Only {{max}} reference images go along. Left behind: {{names}}',
       referenceImageMultiHint: 'Multi-image reference requires a GPT Image model (e.g. gpt-image-2)',
       replace: 'Replace',
       selectImage: 'Select Image',

@@ -413,6 +413,7 @@ export default {
       referenceImage: '参考图',
       referenceImageCount: '参考图 ({{count}}/{{max}})',
       referenceImageLimit: '最多添加 {{max}} 张参考图',
+      referencesLeft: '只能带 {{max}} 张参考图，带不上：{{names}}',
       referenceImageMultiHint: '多图参考需 GPT Image 模型（如 gpt-image-2）',
       replace: '替换',
       selectImage: '选择图片',

@@ -3,14 +3,20 @@ import {
   type CanvasValidationIssue,
   collectCanvasNodes,
   countNodes,
+  countShots,
   findAddedIssues,
+  findBrought,
   findSameVoices,
+  followLines,
   followPictures,
   followShots,
+  type GraphNode,
   keepUserWords,
   markUnused,
+  nodeDisplayLabel,
   parseCanvasDocument,
   placeLooseNodes,
+  rememberRemoved,
   rememberWords,
   resolveNames,
   type WordChange,
@@ -19,26 +25,36 @@ import {
 import { isPlainObject } from '../../common/json';
 import { readRegularText } from '../../platform/files';
 import { locateCanvas, withCanvasLock } from '../projects';
+import { readCast } from '../series';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
-import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
+import { applyCanvasPatchOperations, type CanvasPatchOperation, updateNodes } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
+import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
 
 export type CanvasPatchResult =
-  /** `errors` tells of the operations that were skipped; the others are written. */
-  | ({ ok: true; operationsApplied: number; errors: string[]; kept: WordChange[] } & CanvasCount)
+  | ({
+      ok: true;
+      operationsApplied: number;
+      /** Tells of the operations that were skipped; the others are written. */
+      errors: string[];
+      /** What these leave to be done. */
+      warnings: string[];
+      kept: WordChange[];
+    } & CanvasCount)
   | { ok: false; reason: string; errors: string[]; validationErrors?: CanvasValidationIssue[] };
 
 /**
  * Changes the stored canvas. It stays as it was when no operation took effect, or when one breaks a canvas rule. What the
  * user has put in other words stays, too, except in the nodes that `replaced` names; `kept` tells of it.
  */
-export function applyCanvasPatch(
+export async function applyCanvasPatch(
   projectId: string,
   operations: CanvasPatchOperation[],
   { episodeId, replaced }: { episodeId?: string; replaced?: readonly string[] } = {},
 ): Promise<CanvasPatchResult> {
   const refuse = (reason: string): CanvasPatchResult => ({ ok: false, reason, errors: [] });
+  const cast = await readCast(projectId).catch(() => undefined);
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return refuse('invalid_project_id');
@@ -56,6 +72,7 @@ export function applyCanvasPatch(
       after.nodes = (await fillFromPlan(after, added, planFilesOf(projectId, episodeId))).nodes;
     }
     Object.assign(after, resolveNames(after, projectId));
+    updateNodes(after, countShots(before, after));
 
     const known = await readAgentWords(place.absolutePath);
     const { nodes, kept } = known
@@ -63,10 +80,11 @@ export function applyCanvasPatch(
       : { nodes: after.nodes, kept: [] };
     after.nodes = nodes;
     after.edges = withoutRemovedRows(after.edges, before, after);
-    for (const find of [followShots, followPictures, markUnused, findSameVoices]) {
-      for (const [nodeId, data] of find(before, after)) {
-        applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
-      }
+    const { found, left } = followLines(before, after);
+    updateNodes(after, found);
+    const rules = [followShots, followPictures, markUnused, rememberRemoved, findSameVoices, findBrought];
+    for (const find of rules) {
+      updateNodes(after, find(before, after));
     }
 
     const context = await loadCanvasRuleContext(projectId);
@@ -76,6 +94,10 @@ export function applyCanvasPatch(
     }
     const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(after, context), context);
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
-    return { ok: true, operationsApplied: applied, errors, kept, ...countNodes(canvas) };
+    const warnings = [...left.map(tellOtherLines), ...findNewWarnings(before, canvas, cast)];
+    return { ok: true, operationsApplied: applied, errors, warnings, kept, ...countNodes(canvas) };
   });
 }
+
+const tellOtherLines = ({ id, data = {} }: GraphNode) =>
+  `配音“${nodeDisplayLabel({ id, data })}”（${id}）念几个镜头的台词，和现在的台词对不上：把它的文字也改好`;

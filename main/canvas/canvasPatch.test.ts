@@ -102,12 +102,51 @@ test('a node that goes takes its links with it', () => {
   expect(document).toMatchObject({ nodes: [{ id: '7' }], edges: [{ id: 'e' }, other] });
 });
 
-test('an addition to a list goes behind its last element', () => {
-  const { applied, document } = patch(
-    { op: 'add', path: '/edges/1', value: 1 },
-    { op: 'add', path: '/edges/-', value: 2 },
-  );
-  expect([applied, document.edges]).toEqual([2, [{ id: 'e' }, 1, 2]]);
+test.each([
+  ['edges/1', 1, [{ id: 'e' }, 1]],
+  ['edges/-', 1, [{ id: 'e' }, 1]],
+  ['edges/e', { id: 'd' }, [{ id: 'd' }, { id: 'e' }]],
+  ['edges/0', { id: 'd' }, [{ id: 'd' }, { id: 'e' }]],
+])('an addition at %s pushes nothing out', (path, value, edges) => {
+  expect(patch({ op: 'add', path, value }).document.edges).toEqual(edges);
+});
+
+test.each([
+  ['add', 'S09', { id: 'S03' }, 'the list has no "S09"'],
+  ['add', 'S01', { id: 'S02' }, 'an element with the id "S02" already'],
+  ['replace', 'S01', { id: 'S02' }, 'an element with the id "S02" already'],
+])('%s at shot %s of %j is refused with its reason', (op, shot, value, reason) => {
+  const { errors, document } = patch({ op, path: `/nodes/a/data/shots/${shot}`, value });
+  expect(errors).toEqual([expect.stringContaining(reason)]);
+  expect(document).toEqual(makeCanvas());
+});
+
+test.each<[string, object[], string]>([
+  ['a new one', [{ id: 'new', shotNumber: 2 }], 'a new b c d'],
+  ['a new one without a number', [{ id: 'new' }], 'a b c d new'],
+  [
+    'a new one, and what it pushes on',
+    [
+      { id: 'new', shotNumber: 2 },
+      { id: 'b', shotNumber: 3 },
+    ],
+    'a new b c d',
+  ],
+  [
+    'two that change places',
+    [
+      { id: 'b', shotNumber: 3 },
+      { id: 'c', shotNumber: 2 },
+    ],
+    'a c b d',
+  ],
+  ['one that moves on', [{ id: 'a', shotNumber: 3 }], 'b c a d'],
+  ['one that is changed', [{ id: 'b', shotNumber: 2, dialogue: 'x' }], 'a b c d'],
+])('a list with some of the shots puts %s where the numbers say', (_, shots, order) => {
+  const all = ['a', 'b', 'c', 'd'].map((id, at) => ({ id, shotNumber: at + 1 }));
+  const document = { nodes: [{ id: 'n', data: { shots: all } }], edges: [] };
+  applyCanvasPatchOperations(document, [{ op: 'updateNode', nodeId: 'n', data: { shots } }]);
+  expect(document.nodes[0]!.data.shots.map(({ id }) => id).join(' ')).toBe(order);
 });
 
 test('what fails is skipped, told, and stops nothing but later additions of nodes', () => {

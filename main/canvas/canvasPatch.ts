@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { CanvasEnvelope } from '../../common/canvas';
+import { type CanvasEnvelope, placeByNumber, shotNumberOf } from '../../common/canvas';
 import { isPlainObject, isSame } from '../../common/json';
 
 const fields = z.record(z.string(), z.unknown());
@@ -44,6 +44,8 @@ export function applyCanvasPatchOperations(
         const node = document.nodes.find(isMeant) as Record<string, unknown> | undefined;
         if (!node) return [`updateNode: nodeId not found: ${operation.nodeId}`];
         const before = isPlainObject(node.data) ? node.data : {};
+        const [twice] = findTakenIds([], operation.data.shots);
+        if (twice) return [`updateNode: two shots for ${operation.nodeId} have the id "${twice}"`];
         const { shots, left } = mergeShots(before.shots, operation.data.shots);
         node.data = { ...before, ...operation.data, ...(shots && { shots }) };
         if (left.length > 0) notes.push(keptShots(operation.nodeId, left));
@@ -59,6 +61,13 @@ export function applyCanvasPatchOperations(
       default:
         return changeAtPath(document, operation);
     }
+  }
+}
+
+/** Gives nodes what they take after a change, by their ids. */
+export function updateNodes(document: CanvasEnvelope, found: ReadonlyMap<string, object>): void {
+  for (const [nodeId, data] of found) {
+    applyCanvasPatchOperations(document, [{ op: 'updateNode', nodeId, data: { ...data } }]);
   }
 }
 
@@ -81,7 +90,10 @@ function mergeShots(before: unknown, given: unknown): { shots?: unknown[]; left:
   const isShorter = changed.every((shot) => isSame(shot, old.get(idOf(shot))));
   if (left.length === 0 || isShorter) return { shots: changed, left: [] };
   const added = changed.filter((shot) => !old.has(idOf(shot)));
-  return { shots: [...before.map((shot) => now.get(idOf(shot)) ?? shot), ...added], left };
+  const all = [...before.map((shot) => now.get(idOf(shot)) ?? shot), ...added];
+  const isMoved = (shot: unknown) =>
+    added.includes(shot) || shotNumberOf(shot) !== shotNumberOf(old.get(idOf(shot)));
+  return { shots: placeByNumber(all, changed.filter(isMoved)), left };
 }
 
 const keptShots = (nodeId: string, left: string[]) =>
@@ -98,9 +110,9 @@ function appendNodes(document: CanvasEnvelope, { nodes, edges = [] }: AppendOper
 }
 
 /** The ids that are in use already, be it by one of the new items themselves. */
-function findTakenIds(existing: unknown[], added: Record<string, unknown>[]): unknown[] {
+function findTakenIds(existing: unknown[], added: unknown): string[] {
   const used = new Set(existing.filter(isPlainObject).map(({ id }) => id));
-  return added.flatMap(({ id }) => {
+  return (Array.isArray(added) ? added : []).filter(isPlainObject).flatMap(({ id }) => {
     if (typeof id !== 'string' || id === '') return [];
     const isTaken = used.has(id);
     used.add(id);
@@ -110,20 +122,25 @@ function findTakenIds(existing: unknown[], added: Record<string, unknown>[]): un
 
 function changeAtPath(document: CanvasEnvelope, { op, path, value }: PathOperation): string[] {
   const pointer = canvasPathToPointer(path);
-  const failed = [`${op}: failed: ${pointer}`];
+  const failed = (reason = '') => [`${op}: failed: ${pointer}${reason && ` (${reason})`}`];
   const segments = segmentsOf(pointer);
   const last = segments.pop();
-  if (last === undefined) return failed;
+  if (last === undefined) return failed();
   const parent = segments.reduce<unknown>((holder, segment) => memberOf(holder, segment), document);
   const key = placeOf(parent, last);
   const old = memberOf(parent, key);
   if (op !== 'add' && old === undefined) return [notFound(op, pointer)];
   const isList = parent === document && (key === 'nodes' || key === 'edges');
-  if (isList && !Array.isArray(value)) return failed;
-  const isDone = op === 'remove' ? remove(parent, key) : value !== undefined && set(parent, key, value);
-  if (isDone && op === 'remove' && parent === document.nodes && isPlainObject(old))
-    cutLoose(document, old.id);
-  return isDone ? [] : failed;
+  if (isList && !Array.isArray(value)) return failed();
+  if (op === 'remove') {
+    if (!remove(parent, key)) return failed();
+    if (parent === document.nodes && isPlainObject(old)) cutLoose(document, old.id);
+    return [];
+  }
+  if (value === undefined) return failed('no value');
+  if (!Array.isArray(parent)) return set(parent, key, value) ? [] : failed();
+  const reason = setInList(parent, key, value, op);
+  return reason ? failed(reason) : [];
 }
 
 /** A link needs both of its ends. */
@@ -170,17 +187,24 @@ function placeOf(holder: unknown, key: string): string {
   return index < 0 ? key : String(index);
 }
 
-/** In a list, the place after the last element (also called "-") adds one; there is nothing further out. */
 function set(holder: unknown, key: string, value: unknown): boolean {
-  if (Array.isArray(holder)) {
-    const index = key === '-' ? holder.length : Number(INDEX.test(key) ? key : Number.NaN);
-    if (!(index <= holder.length)) return false;
-    holder[index] = value;
-    return true;
-  }
   if (!isPlainObject(holder) || key === '__proto__') return false;
   holder[key] = value;
   return true;
+}
+
+/** An addition goes before the element that is named, or with "-" to the end. Answers why it cannot be made. */
+function setInList(list: unknown[], key: string, value: unknown, op: 'add' | 'replace'): string | undefined {
+  const place = key === '-' ? list.length : INDEX.test(key) ? Number(key) : Number.NaN;
+  if (!(place <= list.length)) {
+    return `the list has no "${key}": name the element before which the new one goes, or "-" for the end`;
+  }
+  const replaced = op === 'replace' ? 1 : 0;
+  // Links find nodes and shots by their ids.
+  const [taken] = findTakenIds(list.toSpliced(place, replaced), [value]);
+  if (taken) return `the list has an element with the id "${taken}" already`;
+  list.splice(place, replaced, value);
+  return undefined;
 }
 
 function remove(holder: unknown, key: string): boolean {

@@ -1,8 +1,7 @@
 import {
   type CanvasEnvelope,
   collectCanvasEdges,
-  collectCanvasNodes,
-  findUnused,
+  listRemovedShots,
   shotNeedsFirstFrame,
   shotOfLink,
 } from '../../common/canvas';
@@ -28,7 +27,9 @@ export interface IntegrityWarning {
     | 'shot_count_mismatch'
     | 'empty_prompt_in_assets'
     | 'missing_prompt_node'
-    | 'missing_first_frame_edge';
+    | 'missing_first_frame_edge'
+    | 'missing_reference'
+    | 'reference_left_behind';
   message: string;
   suggestion?: string;
   context?: { version: string; shotId?: string; assetType?: string };
@@ -49,7 +50,7 @@ export function checkCanvasIntegrity({
   assetsPrompts,
   projectType,
 }: PlanFiles): IntegrityWarning[] {
-  const removed = findRemovedShots(document);
+  const removed = listRemovedShots(document);
   const planned = readPlannedShots(storyboard ?? '').map(({ version, shots }) => ({
     version,
     shots: new Map([...shots].filter(([id]) => !removed.has(id))),
@@ -63,13 +64,6 @@ export function checkCanvasIntegrity({
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, isTalkingHead ? planned : [])),
     ...checkFirstFrames(canvas, assets),
   ];
-}
-
-/** The shots that were taken out of the film on the canvas: an agent that misses them would bring them back. */
-function findRemovedShots(canvas: CanvasEnvelope): ReadonlySet<unknown> {
-  const unused = findUnused(canvas);
-  const nodes = collectCanvasNodes(canvas.nodes).filter(({ id }) => unused.has(id));
-  return new Set(nodes.map(({ data }) => data?.removedShot));
 }
 
 function checkTexts(storyboard?: string, assetsPrompts?: string): IntegrityWarning[] {

@@ -83,6 +83,7 @@ function fieldsOf(type: string, asset: AssetEntry | undefined, shot: StoryboardS
     aiVideo: { prompt, width, height, duration: duration ?? (shot?.duration || undefined) },
     aiSfx: { prompt, duration },
     aiAudio: { prompt: shot?.dialogue },
+    aiVoiceClone: { prompt: shot?.dialogue },
   };
   return Object.fromEntries(Object.entries(fields[type] ?? {}).filter(([, value]) => !isEmpty(value)));
 }

@@ -48,3 +48,19 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
     '  - canvasScene n (Notes): Hard cuts',
   ]);
 });
+
+test('what another shot leads to is told with that one; media that were brought have their addresses', () => {
+  const nodes = [
+    node('b', 'storyboard', { shots: [{ id: 'S01' }, { id: 'S02' }] }),
+    ...['i1', 'i2'].map((id) => node(id, 'aiImage', { prompt: id })),
+    ...['v1', 'v2'].map((id) => node(id, 'aiVideo', { prompt: id })),
+    node('logo', 'image', { imageUrl: 'asset://p/logo.png' }),
+    node('clip', 'video', { videoUrl: 'asset://p/clip.mp4' }),
+    node('talk', 'audio', { audioUrl: 'asset://p/talk.mp3' }),
+  ];
+  const rows = [link('b', 'i1', 'shot-S01'), link('b', 'i2', 'shot-S02')];
+  const edges = [...rows, link('i1', 'i2'), link('i1', 'v1'), link('i2', 'v2')];
+  const told = outlineCanvas(readOpenCanvas(JSON.stringify({ nodes, edges })));
+  expect(told).toMatch(/- S01.* i1 .* v1 .*- S02.* i2 .* v2 /s);
+  expect(told).toMatch(/logo.png\n.*clip.mp4\n.*talk.mp3$/);
+});

@@ -4,11 +4,9 @@ import {
   collectStoryboardShots,
   findOutdated,
   findUnused,
-  followLinks,
   isAiNodeType,
   nodeDisplayLabel,
-  targetsOf,
-  targetsOfShots,
+  nodesOfShots,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
 
@@ -39,20 +37,16 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
     return outdated.has(id) ? 'outdated' : textOf(data.status) || 'idle';
   };
 
-  const targets = targetsOf(edges);
-  const targetsOfShot = targetsOfShots(edges);
+  const nodesOfShot = nodesOfShots(edges);
   const boards = nodes.filter(({ type }) => type === 'storyboard');
   const lines = new Set(boards.flatMap(collectStoryboardShots).map(({ dialogue }) => dialogue.trim()));
   for (const { id } of boards) left.delete(id);
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
-    ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }) => {
-      const own = followLinks(targetsOfShot(board.id, id), targets);
-      return [
-        `- ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
-        ...take(own),
-      ];
-    }),
+    ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }) => [
+      `- ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
+      ...take(nodesOfShot(board.id, id)),
+    ]),
   ]);
   const others = take([...left.keys()]);
   return [...shots, ...(others.length > 0 ? ['Of no single shot:', ...others] : [])].join('\n');
@@ -66,7 +60,9 @@ function describeNode(node: CanvasNode, state: string): string {
   const { id, type, data } = node;
   const name = `${type} ${id} (${nodeDisplayLabel(node)})`;
   if (!isAiNodeType(type)) {
-    const notes = oneLine(data.content)?.slice(0, MOST_NOTES);
+    const urls = [data.imageUrl, data.videoUrl, data.audioUrl].flatMap((url) => textOf(url) || []);
+    // A picture may also stand there itself.
+    const notes = urls.find((url) => !url.startsWith('data:')) ?? oneLine(data.content)?.slice(0, MOST_NOTES);
     return notes ? `${name}: ${notes}` : name;
   }
   const medium = textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);

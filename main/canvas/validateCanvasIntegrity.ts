@@ -7,7 +7,9 @@ import {
   parseCanvasDocument,
 } from '../../common/canvas';
 import { readPlanArtifact, readProjectById } from '../projects';
+import { readCast } from '../series';
 import { checkCanvasIntegrity, type IntegrityWarning } from './checkCanvasIntegrity';
+import { checkReferences } from './checkReferences';
 
 export interface IntegrityReport extends Partial<Pick<CanvasCount, 'nodes'>> {
   warnings: IntegrityWarning[];
@@ -36,8 +38,11 @@ export async function validateCanvasIntegrity(
       return reportOf([{ code: 'integrity_skipped', message: 'canvas.json 无法解析，跳过完整性校验' }]);
     }
     const projectType = (await readProjectById(projectId))?.projectType;
-    const report = reportOf(checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }));
-    return { ...report, ...countByName(canvas) };
+    const warnings = [
+      ...checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }),
+      ...checkReferences(canvas, await readCast(projectId).catch(() => undefined)),
+    ];
+    return { ...reportOf(warnings), ...countByName(canvas) };
   } catch (error) {
     console.warn('[canvas-integrity] check failed:', projectId, error);
     return reportOf([{ code: 'integrity_check_failed', message: '完整性校验执行失败，已跳过' }]);

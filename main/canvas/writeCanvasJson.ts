@@ -5,6 +5,7 @@ import {
   type CanvasWrite,
   countNodes,
   findAddedIssues,
+  findBrought,
   isBlank,
   mergeCanvasDocument,
   parseCanvasDocument,
@@ -15,13 +16,16 @@ import {
 import { isPlainObject } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
 import { locateCanvas, withCanvasLock } from '../projects';
+import { readCast } from '../series';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
+import { updateNodes } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
+import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
 
 const EMPTY = { nodes: [], edges: [] };
-/** A picture or film without a prompt may be finished later, so it is no fault. */
-const PROMPTED = ['aiImage', 'aiVideo'];
+/** One of these without a prompt may be finished later, so it is no fault. */
+const PROMPTED = ['aiImage', 'aiVideo', 'aiVoiceClone'];
 const BROKEN = 'canvas.json 无法解析，未写入：先用 repair_json_file 修复；确定要重建时用 mode "replace"。';
 
 export interface CanvasWriteRequest extends CanvasWrite {
@@ -38,12 +42,18 @@ export type CanvasWriteResult =
       edgeCount: number;
       /** New nodes for which the plan has no prompt either. */
       withoutPrompt?: string[];
+      /** What new pictures would be made without. */
+      warnings?: string[];
     } & CanvasCount)
   | { success: false; message: string; errors?: CanvasValidationIssue[] };
 
 /** Adds nodes and edges to the stored canvas, or puts them in place of the old ones. A refused write changes nothing. */
-export function writeCanvasJson(projectId: string, request: CanvasWriteRequest): Promise<CanvasWriteResult> {
+export async function writeCanvasJson(
+  projectId: string,
+  request: CanvasWriteRequest,
+): Promise<CanvasWriteResult> {
   const { mode = 'append', episodeId, ...write } = request;
+  const cast = await readCast(projectId).catch(() => undefined);
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return { success: false, message: 'invalid_project_id' };
@@ -61,6 +71,7 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
     const before = mode === 'append' && existing ? existing : EMPTY;
     const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
     const written = resolveNames(filled, projectId);
+    updateNodes(written, findBrought(existing ?? EMPTY, written));
     const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
@@ -73,10 +84,12 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
     const withoutPrompt = canvas.nodes
       .filter(({ id, type, data }) => added.has(id) && PROMPTED.includes(type) && isBlank(data.prompt))
       .map(({ id }) => id);
+    const warnings = findNewWarnings(before, canvas, cast);
     return {
       ...{ success: true, message, nodeCount, edgeCount },
       ...countNodes(canvas),
       ...(withoutPrompt.length > 0 && { withoutPrompt }),
+      ...(warnings.length > 0 && { warnings }),
     };
   });
 }

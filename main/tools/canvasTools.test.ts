@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import { sourcesOf } from '../../common/canvas';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
-import { emptyShot } from '../../common/storyboard';
+import { emptyShot, type StoryboardShot } from '../../common/storyboard';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { listUserWords, validateCanvasIntegrity } from '../canvas';
 import { changeCanvasNode } from '../projects';
 import { refreshVoiceCatalogContext } from '../settings';
 import {
@@ -87,7 +89,9 @@ test('a link may name the nodes as the user sees them', async () => {
     { source: 'above', target: 'dog' },
   ]);
   const unknown = { nodes: [picture('bird', 'Bird')], edges: [{ id: 'e3', source: 'Fish', target: 'bird' }] };
-  expect(await write(unknown)).toMatchObject({ success: false });
+  const refusal = { success: false, pictures: ['Cat', 'Cafe\u0301.png'] };
+  expect(await write(unknown)).toMatchObject(refusal);
+  expect(await patch([{ op: 'appendNodes', ...unknown }])).toMatchObject(refusal);
 });
 
 test('pictures may be named by their files', async () => {
@@ -144,12 +148,14 @@ test('what a new node leaves out comes from the plan, and what it says stays', a
       make('frame', 'aiImage', { size: '720x720' }),
       make('film', 'aiVideo'),
       make('voice', 'aiAudio', { voice: DEFAULT_TTS_VOICES[0]!.id }),
+      make('clone', 'aiVoiceClone'),
+      make('narrator', 'aiVoiceClone'),
       make('sound', 'aiSfx'),
       make('script', 'aiText', { prompt: 'Imported from Writer Agent' }),
       make('lost', 'aiImage', { label: 'Nobody planned it' }),
     ],
     edges: [
-      ...['frame', 'voice', 'sound'].map((id) => to('board', id, 'shot-S01')),
+      ...['frame', 'voice', 'clone', 'sound'].map((id) => to('board', id, 'shot-S01')),
       to('frame', 'film'),
       to('cast', 'frame'),
     ],
@@ -157,7 +163,7 @@ test('what a new node leaves out comes from the plan, and what it says stays', a
   expect(written).toMatchObject({
     nodes: { storyboard: 1, aiImage: { idle: 3 }, aiText: { done: 1 } },
     open: { aiImage: ['cast', 'frame', 'lost'], aiVideo: ['film'] },
-    withoutPrompt: ['lost'],
+    withoutPrompt: ['narrator', 'lost'],
   });
   const dataOf = Object.fromEntries(
     canvas().nodes.map(({ id, data }: { id: string; data: object }) => [id, data]),
@@ -167,6 +173,7 @@ test('what a new node leaves out comes from the plan, and what it says stays', a
     frame: { prompt: 'Ann at the stove,\n  steam rising', size: '720x720' },
     film: { prompt: 'A kitchen | she pours', duration: 4, status: 'idle' },
     voice: { prompt: 'Tea?' },
+    clone: { prompt: 'Tea?' },
     sound: { prompt: 'TrackType: SFX. Water.', duration: 1.5 },
     script: { resultText: '# Tea\nShe pours.' },
   });
@@ -217,6 +224,19 @@ test('what the user has put in other words outlives a later patch, unless he wan
   expect((await patch([later('a', { prompt: 'My tea at noon' })])).keptUserWords).toBeUndefined();
 });
 
+test('how long somebody talks is no word of the user', async () => {
+  const talk = (duration: number) => ({
+    ...{ id: 'talk', type: 'digitalHuman' },
+    data: { imageSource: 'connected', width: 1280, height: 720, duration },
+  });
+  await write({ nodes: [talk(20), text('a')] });
+  // Earlier versions kept it.
+  const known = JSON.parse(readText('p1', '.agent-words.json'));
+  putFile('p1', '.agent-words.json', JSON.stringify({ ...known, talk: { ...known.talk, duration: 20 } }));
+  put([talk(21), text('a')]);
+  expect(await listUserWords('p1')).toEqual([]);
+});
+
 test('a shot that an agent removes takes its links along, and leaves its media unused', async () => {
   const shots = ['1', '2'].map((id) => ({ ...emptyShot(Number(id)), id }));
   await write({
@@ -233,6 +253,111 @@ test('a shot that an agent removes takes its links along, and leaves its media u
     nodes: { aiImage: { unused: 1 } },
   });
   expect(canvas().edges.map(({ id }: { id: string }) => id)).toEqual(['2']);
+});
+
+/** A film of three shots, all made, with one voice for all lines. */
+async function makeFilm() {
+  const lines = ['I make tofu.', 'For twelve years.', 'Come by.'];
+  const shots = lines.map((dialogue, at) => ({
+    ...emptyShot(at + 1),
+    id: `S0${at + 1}`,
+    dialogue,
+    duration: 3,
+  }));
+  const film = (id: string) => ({
+    ...{ id: `film-${id}`, type: 'aiVideo' },
+    data: { prompt: `${id} | Pan`, duration: 3, resultVideoUrl: `${id}.mp4`, status: 'done' },
+  });
+  const voice = { prompt: lines.join('\n'), voice: DEFAULT_TTS_VOICES[0]!.id, resultAudioPath: 'a.mp3' };
+  const nodes = [
+    { id: 'board', type: 'storyboard', data: { shots } },
+    ...shots.map(({ id }) => film(id)),
+    { id: 'voice', type: 'aiAudio', data: { ...voice, label: 'Voice' } },
+  ];
+  const edges = shots.map(({ id }) => ({
+    ...{ id, source: 'board', sourceHandle: `shot-${id}`, target: `film-${id}` },
+  }));
+  put(nodes, [...edges, { id: 'all', source: 'board', target: 'voice' }]);
+  // As their jobs leave them.
+  for (const nodeId of ['film-S01', 'film-S02', 'film-S03', 'voice']) {
+    const madeFrom = sourcesOf(nodeId, canvas());
+    await changeCanvasNode({ projectId: 'p1', nodeId }, (node) => ({
+      ...node,
+      data: { ...node.data, madeFrom },
+    }));
+  }
+}
+const shotsNow = () =>
+  canvas().nodes[0].data.shots.map(({ id, shotNumber }: StoryboardShot) => `${shotNumber} ${id}`);
+const dataNow = (id: string) => canvas().nodes.find((node: { id: string }) => node.id === id).data;
+
+test('shots come and go in the middle of a finished film, and what is made stays with its own', async () => {
+  await makeFilm();
+  const shot = (id: string, dialogue = '') => ({ ...emptyShot(9), id, dialogue, shotType: 'A-roll' });
+  const path = '/nodes/board/data/shots';
+  const film = { id: 'film-new', type: 'aiVideo', data: { prompt: 'Steam | Pan' } };
+  const edges = [{ id: 'new', source: 'board', sourceHandle: 'shot-S02b', target: 'film-new' }];
+  const added = await patch([
+    { op: 'add', path: `${path}/S03`, value: shot('S02b') },
+    { op: 'appendNodes', nodes: [film], edges },
+  ]);
+  expect(added).toMatchObject({ success: true, errors: [], open: { aiVideo: ['film-new'] } });
+  expect(added).not.toHaveProperty('warnings');
+  expect(shotsNow()).toEqual(['1 S01', '2 S02', '3 S02b', '4 S03']);
+
+  const next = await patch([{ op: 'add', path: `${path}/1`, value: shot('S01b', 'By hand.') }]);
+  expect(next.warnings).toEqual([expect.stringContaining('“Voice”（voice）')]);
+  const left = await patch([{ op: 'remove', path: `${path}/S02` }]);
+  expect(shotsNow()).toEqual(['1 S01', '2 S01b', '3 S02b', '4 S03']);
+  expect(dataNow('voice').prompt).not.toContain('twelve');
+  expect(left.nodes).toMatchObject({ aiVideo: { done: 2, idle: 1, unused: 1 }, aiAudio: { outdated: 1 } });
+  expect(canvas().edges.map(({ id }: { id: string }) => id)).toEqual(['S01', 'S03', 'all', 'new']);
+});
+
+test('a shot that is taken out is not missed, though nothing was made for it', async () => {
+  const shots = ['S01', 'S02'].map((id, at) => ({ ...emptyShot(at + 1), id, shotType: 'A-roll' }));
+  put([{ id: 'board', type: 'storyboard', data: { shots } }]);
+  putFile('p1', 'assets-prompts.md', '');
+  putFile('p1', 'storyboard.md', '| Shot ID |\n|---|\n| S01 |\n| S02 |');
+  await patch([{ op: 'remove', path: '/nodes/board/data/shots/S01' }]);
+  expect((await validateCanvasIntegrity('p1')).warnings).toEqual([]);
+  await patch([{ op: 'add', path: '/nodes/board/data/shots/S02', value: shots[0] }]);
+  expect((await validateCanvasIntegrity('p1')).warnings).toEqual([]);
+});
+
+test('one voice for all lines takes the changed one in', async () => {
+  await makeFilm();
+  const say = (dialogue: string) =>
+    patch([{ op: 'replace', path: '/nodes/board/data/shots/S02/dialogue', value: dialogue }]);
+  expect(await say('For thirteen years.')).toMatchObject({ open: { aiAudio: ['voice'] } });
+  expect(dataNow('voice').prompt).toBe('I make tofu.\nFor thirteen years.\nCome by.');
+  await patch([
+    { op: 'updateNode', nodeId: 'voice', data: { prompt: 'I make tofu, and have for ages. Come by.' } },
+  ]);
+  expect((await say('For ages.')).warnings).toEqual([expect.stringContaining('voice')]);
+});
+
+test('the footage that a user has brought is neither out of date nor made anew, unless he wants that', async () => {
+  await makeFilm();
+  const update = (data: object) => patch([{ op: 'updateNode', nodeId: 'film-S02', data }]);
+  await update({ resultVideoUrl: 'asset://p1/videos/mine.mp4' });
+  const longer = { op: 'replace', path: '/nodes/board/data/shots/S02/duration', value: 8 };
+  expect((await patch([longer])).open).toEqual({});
+  const all = ['film-S01', 'film-S02'].map((nodeId) => ({
+    op: 'updateNode',
+    nodeId,
+    data: { status: 'idle' },
+  }));
+  expect((await patch(all)).open).toEqual({ aiVideo: ['film-S01'] });
+  expect((await update({ status: 'idle', resultVideoUrl: '' })).open.aiVideo).toEqual([
+    'film-S01',
+    'film-S02',
+  ]);
+  // So is what stands in a new node.
+  const data = { prompt: 'Sea | Pan', resultVideoUrl: 'asset://p1/videos/sea.mp4' };
+  await write({ nodes: [{ id: 'sea', type: 'aiVideo', data }] });
+  await patch([{ op: 'updateNode', nodeId: 'sea', data: { status: 'idle' } }]);
+  expect(dataNow('sea').status).toBe('done');
 });
 
 test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {

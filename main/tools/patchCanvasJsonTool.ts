@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { applyCanvasPatch, canvasPatchOperationSchema, describeWordChanges } from '../canvas';
+import { offerPictures } from './context/offerPictures';
 import { offerVoices } from './context/offerVoices';
 import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
 import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
@@ -44,9 +45,10 @@ export function createPatchCanvasJsonTool(): AgentTool {
           errors,
           validationErrors,
           ...offerVoices(validationErrors),
+          ...(await offerPictures(validationErrors, scope.absolutePath)),
         };
       }
-      const { operationsApplied, errors, kept, nodes, open } = patch;
+      const { operationsApplied, errors, warnings, kept, nodes, open } = patch;
       const skipped = operations.length - operationsApplied;
       const proof = await buildPlanningCanvasProof({ scope, operation: 'patch', beforeSha256 });
       return {
@@ -54,6 +56,7 @@ export function createPatchCanvasJsonTool(): AgentTool {
         operationsApplied,
         errors,
         message: `已应用 ${operationsApplied} 个操作${skipped > 0 ? `，${skipped} 个没有生效，见 errors` : ''}`,
+        ...(warnings.length > 0 && { warnings }),
         ...(kept.length > 0 && { keptUserWords: describeWordChanges(kept), hint: KEPT }),
         nodes,
         open,

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { formatCanvasValidationErrors } from '../../common/canvas';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { writeCanvasJson } from '../canvas';
+import { offerPictures } from './context/offerPictures';
 import { offerVoices } from './context/offerVoices';
 import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
 import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
@@ -54,7 +55,8 @@ export function createWriteCanvasJsonTool(): AgentTool {
       if (!result.success) {
         const { message, errors = [] } = result;
         const errorSummary = formatCanvasValidationErrors(errors, 5);
-        return { success: false as const, message, errors, errorSummary, ...offerVoices(errors) };
+        const offers = { ...offerVoices(errors), ...(await offerPictures(errors, scope.absolutePath)) };
+        return { success: false as const, message, errors, errorSummary, ...offers };
       }
       const replaced = beforeSha256 ? 'replace' : 'create';
       const operation = write.mode === 'replace' ? replaced : 'append';

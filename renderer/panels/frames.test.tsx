@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installTestBridge } from '../installTestBridge';
+import { useCanvasStore } from '../stores';
 import { openPanelForTest } from './openPanelForTest';
 
 beforeEach(() => void installTestBridge());
@@ -22,6 +24,23 @@ test('a picture of a 4:3 project can be made, at its own size', async () => {
   expect(pressed()).toContain('4:3');
   expect(page.button('Generate').disabled).toBe(false);
   expect(page.data().size).toBe('960x720');
+  await page.close();
+});
+
+test('a picture counts what links bring, and names what has no room', async () => {
+  const page = await openPanelForTest('aiImage', { prompt: 'fog', model: 'm', sourceImageUrls: ['own.png'] });
+  const { nodes } = useCanvasStore.getState();
+  const link = async (count: number) => {
+    const others = Array.from({ length: count }, (_, at) => ({
+      ...{ id: `${at}`, type: 'image', position: { x: 0, y: 0 } },
+      data: { label: `Face ${at}`, imageUrl: `${at}.png` },
+    }));
+    const edges = others.map(({ id }) => ({ id, source: id, target: 'n' }));
+    await act(async () => useCanvasStore.setState({ nodes: [...nodes, ...others], edges }));
+    return page.container.textContent;
+  };
+  expect(await link(2)).toMatch(/\(3\/4\)(?!.*Left behind)/);
+  expect(await link(4)).toMatch(/\(4\/4\).*Left behind: “Face 3”/);
   await page.close();
 });
 

@@ -1,6 +1,6 @@
 import { groupBy } from '../../lists';
 import type { CanvasNode } from '../CanvasDocument';
-import { followLinks, targetsOf, targetsOfShots } from '../canvasGraph';
+import { nodesOfShots } from '../canvasGraph';
 import { shotsInOrder } from '../nodes/addNodes';
 import type { LayoutDraft } from './draft';
 import { connectedComponents, type Link, linksBetween } from './layeredLayout';
@@ -19,14 +19,12 @@ export function storyboardShotLanes(
   edges: readonly Link[],
 ): Map<string, Set<ShotLane>> {
   const lanes = new Map<string, Set<ShotLane>>(nodes.map(({ id }) => [id, new Set()]));
-  const targets = targetsOf(linksBetween(lanes, edges));
-  const targetsOfShot = targetsOfShots(edges);
+  const nodesOfShot = nodesOfShots(linksBetween(lanes, edges));
   for (const storyboard of nodes) {
     for (const [order, shot] of shotsInOrder(storyboard).entries()) {
       if (!shot.id) continue;
       const lane = { storyboardId: storyboard.id, order };
-      const first = targetsOfShot(storyboard.id, shot.id);
-      for (const id of followLinks(first, targets)) lanes.get(id)?.add(lane);
+      for (const id of nodesOfShot(storyboard.id, shot.id)) lanes.get(id)?.add(lane);
     }
   }
   return lanes;

@@ -4,7 +4,7 @@ import { type Cast, castInLabels, findCastInShots, type SeenInShot } from '../..
 import { collectStoryboardShots, type GraphNode, indexById, shotOfLink } from '../canvasGraph';
 import { pictureOf } from './inputs';
 
-interface Graph {
+export interface LinkedNodes {
   nodes: readonly GraphNode[];
   edges: readonly { source: string; target: string; sourceHandle?: string | null }[];
 }
@@ -15,7 +15,7 @@ export interface CastPicture extends SeenInShot {
 }
 
 /** Whether a node is made for a shot. The pictures among them take the cast of a series along. */
-export function isOfShot({ edges }: Pick<Graph, 'edges'>, nodeId: string): boolean {
+export function isOfShot({ edges }: Pick<LinkedNodes, 'edges'>, nodeId: string): boolean {
   return edges.some((edge) => edge.target === nodeId && shotOfLink(edge) !== undefined);
 }
 
@@ -24,7 +24,10 @@ type SeenInShots = ReturnType<typeof findCastInShots>;
 const boardsOf = new WeakMap<Cast, WeakMap<GraphNode, SeenInShots>>();
 
 /** Answers for each picture of a canvas whom, and which place, it should show as all others do. */
-export function readCastPictures({ nodes, edges }: Graph, cast: Cast): (nodeId: string) => CastPicture[] {
+export function readCastPictures(
+  { nodes, edges }: LinkedNodes,
+  cast: Cast,
+): (nodeId: string) => CastPicture[] {
   const rows = groupBy(
     edges.filter((edge) => shotOfLink(edge) !== undefined),
     ({ target }) => target,

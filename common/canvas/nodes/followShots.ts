@@ -1,15 +1,14 @@
-import { textOf } from '../../json';
+import { isSame, textOf } from '../../json';
 import type { StoryboardShot } from '../../storyboard';
 import {
   collectCanvasEdges,
   collectCanvasNodes,
   collectStoryboardShots,
-  followLinks,
   type GraphNode,
   indexById,
+  nodesOfShots,
   type RawGraph,
   shotOfLink,
-  targetsOf,
   targetsOfShots,
 } from '../canvasGraph';
 import { joinFilmPrompt, splitFilmPrompt } from './filmPrompt';
@@ -42,12 +41,8 @@ export function followShots(before: RawGraph, after: RawGraph): ReadonlyMap<stri
       return shot === undefined ? [] : [[edge.target, keyOf(edge.source, shot)] as const];
     }),
   );
-  const targets = targetsOf(edges);
-  const targetsOfShot = targetsOfShots(edges);
-  const seen = changed.map((shot) => ({
-    ...shot,
-    nodes: followLinks(targetsOfShot(shot.board, shot.now.id), targets),
-  }));
+  const nodesOfShot = nodesOfShots(edges);
+  const seen = changed.map((shot) => ({ ...shot, nodes: nodesOfShot(shot.board, shot.now.id) }));
   for (const node of nodes) {
     const patch = VOICE_TYPES.includes(node.type)
       ? followLine(node, changed, shotOf.get(node.id))
@@ -70,10 +65,10 @@ function findChangedShots(before: RawGraph, after: RawGraph): ChangedShot[] {
     const known = new Map(shotsOf(old.filter((shot) => !left.has(shot))).map((shot) => [shot.id, shot]));
     return shotsOf(now.filter((shot) => !same.has(shot))).flatMap((shot) => {
       const was = known.get(shot.id);
-      const isSame =
+      const isUnchanged =
         !was ||
         (was.dialogue === shot.dialogue && was.duration === shot.duration && sightOf(was) === sightOf(shot));
-      return isSame ? [] : [{ key: keyOf(board.id, shot.id), board: board.id, old: was, now: shot }];
+      return isUnchanged ? [] : [{ key: keyOf(board.id, shot.id), board: board.id, old: was, now: shot }];
     });
   });
 }
@@ -86,6 +81,80 @@ function followLine(node: GraphNode, changed: ChangedShot[], shot: string | unde
     return shot ? shot === key : old.dialogue && now.dialogue;
   });
   return change && { [field]: change.now.dialogue };
+}
+
+/**
+ * The same for voices that speak several lines of a storyboard: they take the changed ones in, where the old words stand
+ * there exactly once. `left` are those that still say something else, or in another order.
+ */
+export function followLines(
+  before: RawGraph,
+  after: RawGraph,
+): { found: ReadonlyMap<string, Patch>; left: GraphNode[] } {
+  const found = new Map<string, Patch>();
+  const left: GraphNode[] = [];
+  const old = indexById(collectCanvasNodes(before.nodes));
+  const nodes = collectCanvasNodes(after.nodes);
+  const voices = nodes.filter(({ type }) => VOICE_TYPES.includes(type));
+  const edges = collectCanvasEdges(after.edges);
+  for (const board of nodes) {
+    const [were, are] = [linesOf(old.get(board.id)), linesOf(board)];
+    if (were.size === 0 || isSame([...were], [...are])) continue;
+    const targets = new Set(edges.flatMap(({ source, target }) => (source === board.id ? target : [])));
+    const linked = voices.filter(({ id }) => targets.has(id));
+    for (const voice of voices) {
+      const [field, words] = spokenWords(voice);
+      const known = old.get(voice.id);
+      // Whoever has changed the voice himself knows what it says.
+      if (!known || spokenWords(known)[1] !== words) continue;
+      const lines = [...were.values()];
+      const own = lines.filter((line) => words.includes(line));
+      const isForAll = own.length === lines.length || (linked.length === 1 && linked[0] === voice);
+      if (lines.includes(words.trim()) || (own.length < 2 && !isForAll)) continue;
+      const spoken = replaceLines(words, were, are);
+      if (spoken !== words && spoken.trim()) found.set(voice.id, { [field]: spoken });
+      const wanted = [...are].flatMap(([id, line]) =>
+        isForAll || own.includes(were.get(id) ?? '') ? line : [],
+      );
+      if (!saysInOrder(spoken, wanted)) left.push(voice);
+    }
+  }
+  return { found, left };
+}
+
+/** By shot; those that are silent are missing. */
+function linesOf(board: GraphNode | undefined): ReadonlyMap<string, string> {
+  const lines = (board ? collectStoryboardShots(board) : []).map(
+    ({ id, dialogue }) => [id, dialogue.trim()] as const,
+  );
+  return new Map(lines.filter(([, line]) => line));
+}
+
+function replaceLines(
+  words: string,
+  were: ReadonlyMap<string, string>,
+  are: ReadonlyMap<string, string>,
+): string {
+  const lines = [...were.values()].filter((line) => words.includes(line));
+  const places = [...were].flatMap(([id, from]) => {
+    const [to, at] = [are.get(id) ?? '', words.indexOf(from)];
+    // "Yes." is not said where "Oh yes." is.
+    const isPart = lines.some((line) => line !== from && line.includes(from));
+    return from === to || at < 0 || at !== words.lastIndexOf(from) || isPart ? [] : [{ from, to, at }];
+  });
+  // From the end, so that the places before stay where they are.
+  return places
+    .sort((one, other) => other.at - one.at)
+    .reduce((text, { from, to, at }) => text.slice(0, at) + to + text.slice(at + from.length), words);
+}
+
+function saysInOrder(words: string, lines: readonly string[]): boolean {
+  let end = 0;
+  return lines.every((line) => {
+    const at = words.indexOf(line, end);
+    end = at + line.length;
+    return at >= 0;
+  });
 }
 
 /**

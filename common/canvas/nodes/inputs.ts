@@ -172,12 +172,6 @@ function broughtPictures({ nodes, edges }: Graph): Map<string, { film: string; u
   );
 }
 
-/** The pictures that the nodes leading to a node show or have made, in the order of the links. */
-export function linkedPictures({ nodes, edges }: Canvas, nodeId: string): string[] {
-  const sources = linkSources(nodes, linksTo(edges, nodeId)).get(nodeId) ?? [];
-  return sources.flatMap(({ node }) => pictureOf(node)?.trim() || []);
-}
-
 /** The picture that a node shows or has made; nothing for a node of another kind. */
 export function pictureOf({ type, data }: GraphNode): string | undefined {
   if (type === 'image') return textOf(data?.imageUrl) ?? '';

@@ -1,8 +1,7 @@
 import { ownValue, textOf } from '../../json';
-import { groupBy } from '../../lists';
 import type { StoryboardShot } from '../../storyboard';
 import type { CanvasNode } from '../CanvasDocument';
-import { collectStoryboardShots, followLinks, shotOfLink, targetsOf } from '../canvasGraph';
+import { collectStoryboardShots, nodesOfShots } from '../canvasGraph';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { refitExpandedGroups } from '../groups/frame';
 import type { AgentWords } from '../words/keepUserWords';
@@ -82,11 +81,8 @@ function mediaOfShots(
   shots: readonly StoryboardShot[],
   { nodes, edges }: Canvas,
 ): ReadonlyMap<string, CanvasNode[]> {
-  const leaving = edges.filter(({ source }) => source === board);
-  const rows = groupBy(leaving, shotOfLink);
-  const rowOf = (id: string) => (rows.get(id) ?? []).map(({ target }) => target);
-  const targets = targetsOf(edges);
-  const reached = new Map(shots.map(({ id }) => [id, followLinks(rowOf(id), targets)]));
+  const nodesOfShot = nodesOfShots(edges);
+  const reached = new Map(shots.map(({ id }) => [id, nodesOfShot(board, id)]));
   const users = new Map<string, number>();
   for (const ids of reached.values()) for (const id of ids) users.set(id, (users.get(id) ?? 0) + 1);
   const byId = new Map(nodes.map((node) => [node.id, node]));

@@ -338,3 +338,24 @@ test.each<[string, object, object | undefined, object | undefined]>([
   const back = followShots({ nodes: [board(change)], edges }, { nodes: [board({}), ...nodes], edges });
   expect(nodes.map((node) => ({ ...node, data: { ...node.data, ...back.get(node.id) } }))).toEqual(media);
 });
+
+test('a shot whose picture leads to those of others changes only what is made for itself', () => {
+  const board = (duration: number) => ({
+    id: 'board',
+    type: 'storyboard',
+    data: { shots: ['s1', 's2'].map((id) => ({ id, duration: id === 's1' ? duration : 4 })) },
+  });
+  const media = ['1', '2'].flatMap((at) => [
+    { id: `picture${at}`, type: 'aiImage' },
+    { id: `film${at}`, type: 'aiVideo', data: { duration: 4 } },
+  ]);
+  const edges = [
+    ...['1', '2'].flatMap((at) => [
+      { source: 'board', sourceHandle: `shot-s${at}`, target: `picture${at}` },
+      { source: `picture${at}`, target: `film${at}` },
+    ]),
+    { source: 'picture1', target: 'picture2' },
+  ];
+  const canvas = (duration: number) => ({ nodes: [board(duration), ...media], edges });
+  expect([...followShots(canvas(4), canvas(2))]).toEqual([['film1', { duration: 2 }]]);
+});

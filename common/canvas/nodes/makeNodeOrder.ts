@@ -37,10 +37,10 @@ import {
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
 import { patchData } from './boxes';
-import { isOfShot, readCastPictures } from './castPictures';
+import { isOfShot } from './castPictures';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
-import { linkedPictures, linksTo, type MediaToMeasure, syncNodeInputs } from './inputs';
+import { linksTo, type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
 import { sourcesOf } from './madeFrom';
 import { missingInput, wordsToSpeak } from './missingInput';
@@ -48,6 +48,7 @@ import type { CanvasSurroundings } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
 import type { NodeOrder, NodeOrderChannel, NodeOrderRequests, OrderPlace } from './orderRequests';
 import { splitPrompt } from './promptPictures';
+import { type Reference, type References, readReferences } from './references';
 
 /** What the order of some kinds waits for. Each raises its reason when it cannot answer. */
 export interface OrderHelpers extends CanvasSurroundings {
@@ -101,13 +102,11 @@ export async function makeNodeOrder(
   const node = await withInputs(canvas, stored, helpers);
   const data = normalizeNodeData(kind, node.data, node.id);
   const make = MAKERS[kind] as Maker<AiNodeType>;
-  // Those of other servers cannot go along, and must not hold up the order.
-  const isOwn = (url: string) => !/^https?:/i.test(url);
-  const linked = kind === 'aiImage' ? linkedPictures(canvas, node.id).filter(isOwn) : [];
-  const hasCast = kind === 'aiImage' && isOfShot(canvas, node.id);
-  const seen = hasCast ? readCastPictures(canvas, await helpers.readCast(place.projectId))(node.id) : [];
-  const ofCast = seen.flatMap(({ pictureUrl }) => pictureUrl ?? []).filter(isOwn);
-  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, linked, ofCast });
+  const findReferences = async () => {
+    const cast = isOfShot(canvas, node.id) ? await helpers.readCast(place.projectId) : undefined;
+    return readReferences(canvas, cast)({ ...node, data });
+  };
+  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, findReferences });
   const named = kind === 'digitalHuman' ? undefined : textOf(data.label);
   const label = named ?? defaultLabel(kind, helpers);
   const told = channel === 'image:reversePrompt' ? place : { ...place, label };
@@ -158,27 +157,26 @@ type Made = {
 type Maker<Kind extends AiNodeType> = (
   data: CanvasNodeData[Kind],
   helpers: OrderHelpers,
-  /** `linked` are the pictures of the nodes that lead to a picture, `ofCast` those of whom and what its shot shows. */
-  options: OrderOptions & { linked: string[]; ofCast: string[] },
+  options: OrderOptions & { findReferences(): Promise<References> },
 ) => Made | Promise<Made>;
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
-  aiImage(data, helpers, { linked, ofCast }) {
-    const { sourceImageUrls, quality } = data;
-    const { words: prompt, pictures } = splitPrompt(data.prompt);
+  async aiImage(data, helpers, { findReferences }) {
+    const { quality } = data;
+    const prompt = splitPrompt(data.prompt).words;
     checkInputs('aiImage', { ...data, prompt }, helpers);
     const size = pictureSize(data, helpers);
     const model = chosenModel(data, 'image', helpers);
     // The linked ones are not copied into the node: a link that is cut brings nothing any more.
-    const references = new Set([...sourceImageUrls, ...linked].map((url) => url.trim()).filter(Boolean));
-    const referenceImageDataUrls = [...references].slice(0, MAX_REFERENCE_IMAGES);
-    const others = [...new Set([...pictures, ...ofCast])].filter((url) => !references.has(url));
+    const { chosen, others } = await findReferences();
+    const urlsOf = (references: Reference[]) => references.flatMap(({ url }) => url ?? []);
+    const otherReferenceUrls = urlsOf(others);
     return {
       channel: 'image:generate',
       fields: {
         prompt,
-        referenceImageDataUrls,
-        otherReferenceUrls: others.length > 0 ? others : undefined,
+        referenceImageDataUrls: urlsOf(chosen).slice(0, MAX_REFERENCE_IMAGES),
+        otherReferenceUrls: otherReferenceUrls.length > 0 ? otherReferenceUrls : undefined,
         model,
         size,
         quality: normalizeImageQuality(quality),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { summarizeShots } from '../summarizeShots';
 import { countNodes } from './countNodes';
 import { findMediaToMake } from './madeFrom';
-import { findUnused, markUnused } from './unused';
+import { findUnused, markUnused, withoutRemovedRows } from './unused';
 
 type Link = [source: string, target: string, handle?: string];
 
@@ -64,4 +64,15 @@ test('what was left behind is in use again once another shot leads to it', () =>
   const { nodes, edges } = removeShot(twoShots(), '1');
   const link = { source: 'board', target: 'face1', sourceHandle: 'shot-2' };
   expect([...findUnused({ nodes, edges: [...edges, link] })]).toEqual(['voice1']);
+});
+
+test('a voice that speaks for all shots outlives the one on whose row it hangs', () => {
+  const before = twoShots();
+  before.nodes.find(({ id }) => id === 'voice1')!.data.prompt = 'Line 1 Line 2';
+  const shots = (before.nodes[0]!.data.shots as object[]).slice(1);
+  const nodes = before.nodes.map((node) => (node.id === 'board' ? { ...node, data: { shots } } : node));
+  const edges = withoutRemovedRows(before.edges, before, { nodes });
+  expect(edges).toContainEqual({ source: 'board', target: 'voice1', sourceHandle: 'source' });
+  const marks = markUnused(before, { nodes, edges });
+  expect([...marks.keys()].sort()).toEqual(['cast1', 'face1', 'film1']);
 });

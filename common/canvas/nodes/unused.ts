@@ -1,4 +1,5 @@
 import { isPlainObject, textOf } from '../../json';
+import { groupBy } from '../../lists';
 import {
   collectCanvasEdges,
   collectCanvasNodes,
@@ -27,14 +28,32 @@ export function findUnused(canvas: RawGraph): ReadonlySet<string> {
   return marked.length === 0 ? NONE : findIdle(marked, nodes, collectCanvasEdges(canvas.edges));
 }
 
-/** After shots were removed: the links without those that left their rows. */
+/**
+ * After shots were removed: the links without those that left their rows. A voice that hung on one and speaks for other
+ * shots, too, hangs on the whole storyboard from then on.
+ */
 export function withoutRemovedRows<Edge>(edges: Edge[], before: RawGraph, after: RawGraph): Edge[] {
   const gone = findRemovedShots(collectCanvasNodes(before.nodes), collectCanvasNodes(after.nodes));
-  const isLoose = (edge: Edge) =>
-    collectCanvasEdges([edge]).some((link) =>
-      gone.some(({ board, id }) => board === link.source && id === shotOfLink(link)),
-    );
-  return gone.length === 0 ? edges : edges.filter((edge) => !isLoose(edge));
+  if (gone.length === 0) return edges;
+  const speaksOn = findSpeakers(before, after);
+  return edges.flatMap((edge) => {
+    const [link] = collectCanvasEdges([edge]);
+    const isLoose = link && gone.some(({ board, id }) => board === link.source && id === shotOfLink(link));
+    if (!isLoose) return [edge];
+    return speaksOn(link.target) ? [{ ...edge, sourceHandle: 'source' }] : [];
+  });
+}
+
+/** Answers for each voice whether it has said lines that are left, besides that of a single shot. */
+function findSpeakers(before: RawGraph, after: RawGraph): (nodeId: string) => boolean {
+  const voices = indexById(collectCanvasNodes(before.nodes).filter(({ type }) => VOICE_TYPES.includes(type)));
+  const shots = collectCanvasNodes(after.nodes).flatMap(collectStoryboardShots);
+  return (nodeId) => {
+    const voice = voices.get(nodeId);
+    const words = voice ? spokenWords(voice)[1].trim() : '';
+    const lines = shots.map(({ dialogue }) => dialogue.trim());
+    return lines.some((line) => line && line !== words && words.includes(line));
+  };
 }
 
 /** After shots were removed: what the nodes take that were made for them alone, by node. */
@@ -51,8 +70,10 @@ export function markUnused(before: RawGraph, after: RawGraph): ReadonlyMap<strin
   const voices = findLooseVoices(nodes, links);
   const targets = targetsOf(links);
   const targetsOfShot = targetsOfShots(links);
+  const speaksOn = findSpeakers(before, after);
   for (const { board, id, line } of gone) {
-    mark(followLinks([...targetsOfShot(board, id), ...(voices.get(line) ?? [])], targets), id);
+    const own = targetsOfShot(board, id).filter((target) => !speaksOn(target));
+    mark(followLinks([...own, ...(voices.get(line) ?? [])], targets), id);
   }
   // So was the picture of somebody who was seen in these shots alone.
   const uses = targetsOf(links.filter(({ target }) => made.has(target)));
@@ -64,6 +85,37 @@ export function markUnused(before: RawGraph, after: RawGraph): ReadonlyMap<strin
   }
   const idle = findIdle([...marks.keys()], nodes, collectCanvasEdges(after.edges));
   return new Map([...marks].filter(([id]) => idle.has(id)));
+}
+
+/** After shots were removed: what their storyboards keep of it, by node. Not every shot has media that could tell. */
+export function rememberRemoved(
+  before: RawGraph,
+  after: RawGraph,
+): ReadonlyMap<string, { removedShots: string[] }> {
+  const nodes = collectCanvasNodes(after.nodes);
+  const gone = findRemovedShots(collectCanvasNodes(before.nodes), nodes);
+  const byId = indexById(gone.length > 0 ? nodes : []);
+  const boards = [...groupBy(gone, ({ board }) => board)];
+  return new Map(
+    boards.map(([board, shots]) => {
+      const known = removedShotsOf(byId.get(board));
+      return [board, { removedShots: [...new Set([...known, ...shots.map(({ id }) => id)])] }];
+    }),
+  );
+}
+
+function removedShotsOf({ data }: Pick<GraphNode, 'data'> = {}): string[] {
+  const ids = Array.isArray(data?.removedShots) ? data.removedShots : [];
+  return [...ids, data?.removedShot].flatMap((id) => textOf(id) || []);
+}
+
+/** The shots that were taken out of a film, and not put in again: an agent that misses them would bring them back. */
+export function listRemovedShots(canvas: RawGraph): ReadonlySet<string> {
+  const nodes = collectCanvasNodes(canvas.nodes);
+  const unused = findUnused(canvas);
+  const removed = nodes.filter(({ id, type }) => type === 'storyboard' || unused.has(id));
+  const there = new Set(nodes.flatMap(collectStoryboardShots).map(({ id }) => id));
+  return new Set(removed.flatMap(removedShotsOf).filter((id) => !there.has(id)));
 }
 
 function findRemovedShots(before: GraphNode[], after: GraphNode[]) {

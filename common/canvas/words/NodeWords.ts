@@ -25,8 +25,10 @@ export function readWords(nodes: unknown): NodeWords[] {
 /** In normal form: a file that a window has saved says the same. */
 export function wordsOfNode({ id, type, data }: GraphNode): NodeWords {
   const normal = isCanvasNodeType(type) ? normalizeNodeData(type, data, id) : {};
+  // How long somebody talks follows from the sound, and nobody can type it.
+  const isTyped = (field: string) => field !== 'duration' || type !== 'digitalHuman';
   const words = Object.entries(normal).filter(
-    ([field, value]) => WORDS.includes(field) && value !== undefined,
+    ([field, value]) => WORDS.includes(field) && value !== undefined && isTyped(field),
   );
   return { id, ...Object.fromEntries(words) };
 }

@@ -3,6 +3,7 @@ import type { StoryboardShot } from '../../storyboard';
 import { mergeFields } from '../merge/mergeValues';
 import { compareWords, type WordChange } from './compareWords';
 import { type NodeWords, readWords, TEXT_FIELDS, wordsOfNode } from './NodeWords';
+import { inOrder } from './shotOrder';
 
 type Item = Record<string, unknown>;
 
@@ -69,12 +70,11 @@ function baseOf(known: AgentWords, mine: NodeWords): NodeWords {
   const blank = (field: string, value: unknown) =>
     TEXT_FIELDS.includes(field) ? '' : field === 'shots' ? [] : value;
   const fields = Object.entries(mine).map(([field, value]) => [field, blank(field, value)]);
-  return { ...(Object.fromEntries(fields) as NodeWords), ...ownValue(known, mine.id) };
+  const base = { ...Object.fromEntries(fields), ...ownValue(known, mine.id) } as NodeWords;
+  // Earlier versions also kept lengths that nobody can type.
+  if (mine.duration === undefined) delete base.duration;
+  return base;
 }
-
-/** Whichever shots are left are counted anew. */
-const inOrder = (shots: readonly StoryboardShot[]) =>
-  shots.map((shot, at) => (shot.shotNumber === at + 1 ? shot : { ...shot, shotNumber: at + 1 }));
 
 const byId = (nodes: readonly unknown[]) =>
   new Map<unknown, Item>(nodes.filter(isPlainObject).map((node) => [node.id, node]));

@@ -1,8 +1,10 @@
 import type { CanvasChange } from '../../../common/chat';
+import { cutText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import './ChangeList.css';
 
 const MOST_NAMED = 4;
+const MOST_SIGNS = 20;
 
 /** What an agent has changed on a canvas, in a line; first what the user himself had written there. */
 export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] }) {
@@ -11,7 +13,7 @@ export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] })
   const own = changes.filter(({ isByUser }) => isByUser);
   const others = changes.filter(({ isByUser }) => !isByUser);
   const tell = (key: string, told: readonly CanvasChange[]) => {
-    const names = [...new Set(told.map(nameOf))];
+    const names = [...new Set(told.map((change) => nameOf(change, wordsOf(change))))];
     const more = names.length > MOST_NAMED ? t('chat.changes.more', { count: names.length }) : '';
     return t(`chat.changes.${key}`, { names: names.slice(0, MOST_NAMED).join(t('chat.changes.and')) + more });
   };
@@ -21,6 +23,13 @@ export function ChangeSummary({ changes }: { changes: readonly CanvasChange[] })
       {others.length > 0 && <p>{tell('others', others)}</p>}
     </div>
   );
+}
+
+/** The shots may have other numbers in the film than on the canvas: who agrees to lose one must know which. */
+function wordsOf({ shotId, field, before, after }: CanvasChange): string {
+  if (shotId === undefined || field !== undefined || after !== undefined || !before) return '';
+  const start = cutText(before, MOST_SIGNS);
+  return ` “${start}${start === before ? '' : '…'}”`;
 }
 
 /** The same, each with what stood there before. */
@@ -41,9 +50,9 @@ export function ChangeList({ changes }: { changes: readonly CanvasChange[] }) {
 
 function useChangeName() {
   const { t } = useTranslation();
-  return ({ name, shotId, field, after }: CanvasChange) => {
+  return ({ name, shotId, field, after }: CanvasChange, words = '') => {
     const what = shotId === undefined ? name : t('chat.changes.shot', { number: name });
     const how = field ?? (after === undefined ? 'gone' : 'new');
-    return `${what} · ${t(`chat.changes.fields.${how}`)}`;
+    return `${what}${words} · ${t(`chat.changes.fields.${how}`)}`;
   };
 }

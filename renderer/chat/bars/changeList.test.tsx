@@ -16,11 +16,11 @@ test('a line names what an agent has changed, the words of the user first', asyn
       ...texts,
     })),
     { nodeId: 'board', name: '2', shotId: 's2', field: 'dialogue', ...texts, isByUser: true },
-    { nodeId: 'board', name: '3', shotId: 's3', before: 'Rain', isByUser: true },
+    { nodeId: 'board', name: '3', shotId: 's3', before: 'Rain on an empty pier', isByUser: true },
   ];
   const page = await renderForTest(<ChangeSummary changes={changes} />);
   expect([...page.container.querySelectorAll('p')].map(({ textContent }) => textContent)).toEqual([
-    'Replaces what you wrote yourself: Shot 2 · line, Shot 3 · removed',
+    'Replaces what you wrote yourself: Shot 2 · line, Shot 3 “Rain on an empty pie…” · removed',
     'Changes: Shot 1 · prompt, Shot 2 · prompt, Shot 3 · prompt, Shot 4 · prompt and others, 5 in all',
   ]);
   await page.close();

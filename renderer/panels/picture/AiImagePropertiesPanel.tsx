@@ -1,4 +1,5 @@
 import { missingInput, pictureSize } from '../../../common/canvas';
+import { quoteNames } from '../../../common/text';
 import {
   IMAGE_QUALITIES,
   MAX_REFERENCE_IMAGES,
@@ -9,9 +10,9 @@ import {
 import { ResultDownloadButton } from '../../editors';
 import { RoomButton } from '../../frame';
 import { hasHostedService } from '../../hasHostedService';
-import { useTranslation } from '../../language';
+import { uiLanguage, useTranslation } from '../../language';
 import { openToolWindowByKey, selectAspectRatio, useProjectStore } from '../../stores';
-import { useToastStore } from '../../widgets';
+import { Notice, useToastStore } from '../../widgets';
 import {
   AddPicture,
   FormLabel,
@@ -28,6 +29,7 @@ import {
 import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { PictureView } from './PictureView';
+import { useReferences } from './useReferences';
 
 /** The names are those that people know; the frames behind "3:4" and "4:3" are what picture models make of them. */
 const AI_IMAGE_SIZE_OPTIONS = [
@@ -46,6 +48,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiImage.${key}`);
   const { sourceImageUrls: pictures, resultImageUrl } = data;
+  const { count, left } = useReferences(nodeId, data);
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
   const aspectRatio = useProjectStore(selectAspectRatio);
   const size = matchSizeOption(pictureSize(data, { aspectRatio }), AI_IMAGE_SIZE_OPTIONS);
@@ -82,9 +85,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
       }}
     >
       <section>
-        <FormLabel>
-          {t('canvas.aiImage.referenceImageCount', { count: pictures.length, max: MAX_REFERENCE_IMAGES })}
-        </FormLabel>
+        <FormLabel>{t('canvas.aiImage.referenceImageCount', { count, max: MAX_REFERENCE_IMAGES })}</FormLabel>
         <div className="picture-slots">
           {pictures.map((url, at) => (
             <PictureSlot
@@ -102,6 +103,14 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
         </div>
         {assetPicker}
       </section>
+      {left.length > 0 && (
+        <Notice tone="warning">
+          {t('canvas.aiImage.referencesLeft', {
+            max: MAX_REFERENCE_IMAGES,
+            names: quoteNames(left, uiLanguage()),
+          })}
+        </Notice>
+      )}
       <PromptField
         nodeId={nodeId}
         label={text('prompt')}

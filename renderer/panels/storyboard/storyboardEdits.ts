@@ -5,6 +5,8 @@ import {
   mapNodes,
   markUnused,
   patchNodes,
+  rememberRemoved,
+  VOICE_TYPES,
   withoutRemovedRows,
 } from '../../../common/canvas';
 import {
@@ -13,6 +15,7 @@ import {
   type StoryboardShot,
 } from '../../../common/storyboard';
 import { useCanvasStore } from '../../stores';
+import { followTyping } from './followTyping';
 
 export function addShot(nodeId: string): void {
   changeShots(nodeId, (shots) => {
@@ -49,8 +52,10 @@ function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots
   if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
   const board = { ...node, data: { ...node.data, shots: change(node.data.shots) } };
   const changed = mapNodes(nodes, (other) => (other === node ? board : other));
-  const before = { nodes: [node], edges };
-  const followed = patchNodes(changed, followShots(before, { nodes: changed, edges }));
+  const before = { nodes: nodes.filter((one) => one === node || VOICE_TYPES.includes(one.type)), edges };
+  const shown = patchNodes(changed, followShots(before, { nodes: changed, edges }));
+  const followed = followTyping(before, board, shown);
   const after = { nodes: followed, edges: withoutRemovedRows(edges, before, { nodes: [board] }) };
-  return { ...after, nodes: patchNodes(followed, markUnused(before, after)) };
+  const marked = patchNodes(followed, markUnused(before, after));
+  return { ...after, nodes: patchNodes(marked, rememberRemoved(before, after)) };
 }

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type CanvasNodeData, createCanvasEdge, findUnused, normalizeNodeData } from '../../../common/canvas';
 import { emptyShot } from '../../../common/storyboard';
@@ -65,4 +66,25 @@ test('the chosen shot is edited field by field; a length can be typed with its f
   expect(shots()[1]!.duration).toBe(0);
   await page.type(page.container.querySelector('textarea')!, 'thick fog');
   expect(shots().map(({ scene }) => scene)).toEqual(['sea', 'thick fog', 'pier']);
+});
+
+test('one voice for all lines takes in what is typed, letter by letter', async () => {
+  const { nodes, edges, editCanvas } = useCanvasStore.getState();
+  const lines = ['I make tofu.', 'For twelve years.', 'Come by.'];
+  const voice = { id: 'voice', type: 'aiAudio', position: { x: 0, y: 0 }, data: { prompt: lines.join(' ') } };
+  const board = nodes[0]!.data as CanvasNodeData['storyboard'];
+  const data = { ...board, shots: board.shots.map((shot, at) => ({ ...shot, dialogue: lines[at]! })) };
+  await act(async () =>
+    editCanvas(() => ({
+      nodes: [{ ...nodes[0]!, data }, voice],
+      edges: [...edges, createCanvasEdge('board', 'voice')],
+    })),
+  );
+  const said = () => useCanvasStore.getState().nodes[1]!.data.prompt;
+  await page.click(page.button('2fog'));
+  const line = [...page.container.querySelectorAll('textarea')].find(({ value }) => value === lines[1])!;
+  for (const typed of ['', 'o', 'o ', 'For ages.']) await page.type(line, typed);
+  expect(said()).toBe('I make tofu. For ages. Come by.');
+  await page.type(line, lines[1]!);
+  expect(said()).toBe(lines.join(' '));
 });
