@@ -16,7 +16,8 @@ export interface AnalysisRequests {
   /** Ends the search for scenes, or the drawing of thumbnails, that this window waits for: it then fails. */
   'keyframe:cancel': { ask: { videoPath: string }; answer: IpcFlat<object> };
   'keyframe:getVideoPreview': {
-    ask: { videoPath: string };
+    /** With a time (seconds) a small picture of what an export would write for it; else the first one as it is. */
+    ask: { videoPath: string; time?: number };
     answer: IpcFlat<{ videoInfo: VideoInfo; previewUrl: string }>;
   };
   'keyframe:exportFrames': {

@@ -13,7 +13,7 @@ import { findUnused } from './nodes/unused';
 /** What a user calls that which a node makes. */
 export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';
 
-const MEDIUM_NAMES: Record<AiNodeType, MediumName> = {
+export const MEDIUM_NAMES: Record<AiNodeType, MediumName> = {
   aiImage: 'picture',
   aiVideo: 'film',
   aiVideoUpscale: 'film',

@@ -1,9 +1,14 @@
+import type { MediumName } from '../canvas';
+
 /** What a new page of a film changes for its viewers. */
 export interface FilmChange {
   /** In seconds; missing while the page does not tell. */
   before?: number;
   after?: number;
   captions: CaptionChange[];
+  /** Media that it did not hold before, each by its kind; missing when there are none. */
+  added?: MediumName[];
+  removed?: MediumName[];
 }
 
 export interface CaptionChange {

@@ -121,8 +121,8 @@ export default {
       resumeGenerate: 'Go on generating',
       completed: 'Generated',
       making: '{{done}} of {{total}} media made. The cut follows by itself.',
-      missing: 'Still to be made: {{missing}}. Nothing else will be made',
-      outdated: 'Changed since they were made: {{outdated}}. Nothing else will be made again',
+      missing: 'Still to be made: {{count}}. Nothing else will be made',
+      outdated: 'Changed since they were made: {{count}}. Nothing else will be made again',
       unanswered:
         'Orders without an answer: {{unanswered}}. They may be paid for. To make them again, use the canvas.',
       startCut: 'Start editing',
@@ -222,6 +222,8 @@ export default {
     filmChange: {
       length: 'Length: {{length}}.',
       sameLength: 'Same length, {{length}}.',
+      added: 'Added:',
+      removed: 'Removed:',
       captions: '{{count}} caption changes:',
       captions_plural: '{{count}} captions change:',
       sameCaptions: 'Captions read as before.',

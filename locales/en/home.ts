@@ -32,9 +32,6 @@ export default {
     listFailed: 'Your projects cannot be shown right now',
     createProject: 'Create Project',
     openProject: 'Open Project',
-    created: 'Created',
-    changed: 'Last changed',
-    episodes: 'Episodes',
     gone: "This project's folder cannot be found: it was moved or deleted, or its disk is not connected.",
     leadsOut: '{{path}} leads out of the project through a link. Put the files themselves into the project',
     folderMissing:

@@ -12,6 +12,8 @@ export interface ConnectorInboundMessage extends ConnectorChat {
   senderId: string;
   senderName?: string;
   text: string;
+  /** Pictures or the like came with the text, which nobody here can see: the text alone would be misunderstood. */
+  isMixed?: boolean;
   /** Somebody else wrote the text; the sender has only passed it on. */
   isForwarded?: boolean;
   /** Unique within its chat. */

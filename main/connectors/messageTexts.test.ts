@@ -49,9 +49,16 @@ test('pictures of Feishu, and what cannot be read, are no messages', () => {
     messageId: '7',
     timestamp: 7,
   });
-  for (const content of ['{"image_key":"a"}', '{', 'null']) {
+  const post = (...pieces: object[]) =>
+    JSON.stringify({ title: '', content: [[{ tag: 'at', user_name: 'Tessaloom' }], pieces] });
+  const picture = { tag: 'img', image_key: 'a' };
+  for (const content of ['{"image_key":"a"}', '{', 'null', post(picture)]) {
     expect(readFeishuMessage(event(content))).toBeUndefined();
   }
+  expect(readFeishuMessage(event(post(picture, { tag: 'text', text: ' 做封面 ' })))).toMatchObject({
+    text: '做封面',
+    isMixed: true,
+  });
 });
 
 test('Feishu is asked again ever more rarely, at least once a minute', () => {

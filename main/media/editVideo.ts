@@ -41,15 +41,23 @@ const UPRIGHT: Record<number, string> = {
   270: 'transpose=2',
 };
 
-/** The picture shown at a time (seconds), in the format of the output's ending. After the end of the film it fails. */
+/**
+ * The picture shown at a time (seconds), in the format of the output's ending, and no wider than `maxWidth`. After the
+ * end of the film it fails.
+ */
 export async function extractFrame(
   video: string,
   time: number,
   output: string,
   rotation = 0,
+  maxWidth?: number,
 ): Promise<string> {
-  const turn = UPRIGHT[rotation];
-  const filter = videoFilter(output, ...(turn ? [turn] : []), ...(await stillColours(video, output)));
+  const filter = videoFilter(
+    output,
+    ...(UPRIGHT[rotation] ? [UPRIGHT[rotation]] : []),
+    ...(maxWidth ? [`scale='min(${maxWidth},iw)':-1`] : []),
+    ...(await stillColours(video, output)),
+  );
   const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...filter];
   const args = ['-abort_on', 'empty_output', '-noautorotate', '-ss', String(time), '-i', video, ...picture];
   // A film without an index is read from its start.

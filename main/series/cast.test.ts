@@ -294,6 +294,9 @@ test('the review reads the files of the drama and keeps its findings there', asy
   const fresh = await makeShortDrama(2, { shortDramaGenrePlaybookId: 'revenge' });
   const review = () => ask('series:runContinuityReview', { projectId: fresh.id });
   filesOf(fresh.id).write('characters/._char-narrator.json', '\0');
+  for (const episode of ['ep-001', 'ep-002'])
+    for (const name of ['script', 'storyboard', 'assets-prompts'])
+      filesOf(fresh.id).write(`episodes/${episode}/${name}.md`, '# 天台\n\n雨夜');
   const { path, issues, reviewFocus } = await dataOf(review());
   expect(reviewFocus).toHaveLength(4);
   expect(issues.map(({ episodeId, message }) => `${episodeId ?? ''} ${message}`)).not.toContainEqual(

@@ -18,7 +18,7 @@ const episode: ReviewedEpisode = {
   logline: '归来',
   cliffhanger: '门开了',
   script: '# EP01\nchar-林晨 走上 loc-a天台',
-  storyboard: '# Storyboard — EP01',
+  storyboard: '# Storyboard — EP01\n雨夜',
   prompts: '参考 asset://p/anchors/characters/a.jpg',
 };
 
@@ -40,6 +40,16 @@ test.each<[Partial<ReviewedEpisode>, string[]]>([
     ['warning plot ep-001: ep-001 缺少标题', 'error plot ep-001: ep-001 当前状态为 failed'],
   ],
   [{ prompts: '' }, ['warning prompt ep-001: ep-001 缺少 assets-prompts.md']],
+  [
+    { script: '# EP01\n\n', storyboard: '# Storyboard — EP01\n\n', prompts: '# Assets Prompts — EP01\n\n' },
+    [
+      'warning plot ep-001: ep-001 缺少 script.md',
+      'warning plot ep-001: ep-001 缺少 storyboard.md',
+      'warning prompt ep-001: ep-001 缺少 assets-prompts.md',
+      'warning plot : 角色 林晨 已建锚点但未在任何分集脚本中引用',
+      'warning plot : 场景 天台 未在任何分集脚本中引用',
+    ],
+  ],
   [
     { script: `${episode.script}\n${table}`, storyboard: 'Dialogue, dialogue' },
     ['warning dialogue ep-001: ep-001 台词覆盖不足（脚本台词 10 行，分镜 dialogue 标记 2 处）'],

@@ -73,8 +73,14 @@ function checkLocation({ name, timeVariants }: SeriesLocation): ContinuityIssue[
     });
 }
 
+/** The documents of a new episode are there, but hold only their headings: that counts as missing. */
+const writtenText = (text: string) => (/^\s*[^\s#]/m.test(text) ? text : '');
+
 function checkEpisode(episode: ReviewedEpisode, series: ReviewedSeries): ContinuityIssue[] {
-  const { id, status, script, storyboard, prompts } = episode;
+  const { id, status } = episode;
+  const script = writtenText(episode.script);
+  const storyboard = writtenText(episode.storyboard);
+  const prompts = writtenText(episode.prompts);
   const title = episode.title?.trim();
   const issues: ContinuityIssue[] = [];
   const warn = (category: ContinuityIssue['category'], name: string, values: TextValues = {}) =>

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FilmChange } from '../../common/compositions';
 import { textOf } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
@@ -20,9 +20,9 @@ export async function previewFilmChange(
   try {
     const file = await findPage(where, toolName, args);
     if (!file) return undefined;
-    const page = await readTextIfThere(file);
+    const page = (await readTextIfThere(file)) ?? '';
     const next = changePage(page, toolName, args);
-    return next === undefined ? undefined : compareCuts(page, next);
+    return next === undefined ? undefined : await compareCuts(dirname(file), page, next);
   } catch {
     // A call that does not fit is answered by the tool itself.
     return undefined;
@@ -44,13 +44,9 @@ async function findPage(
   return join(folderOf(place), 'index.html');
 }
 
-function changePage(
-  page: string | undefined,
-  toolName: string,
-  args: Record<string, unknown>,
-): string | undefined {
-  if (toolName === TOOL_IDS.editFile) return replaceText(page ?? '', args as unknown as Replacement)?.text;
+function changePage(page: string, toolName: string, args: Record<string, unknown>): string | undefined {
+  if (toolName === TOOL_IDS.editFile) return replaceText(page, args as unknown as Replacement)?.text;
   if (toolName === TOOL_IDS.patchZeravuraruTimeline)
-    return applyTimelinePatches(page ?? '', args.patches as Patches).html;
+    return applyTimelinePatches(page, args.patches as Patches).html;
   return textOf(args.content);
 }

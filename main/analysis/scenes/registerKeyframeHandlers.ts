@@ -14,6 +14,9 @@ import { extractThumbnailsToDisk } from './extractThumbnails';
 
 const { extractFrame, getLastPictureTime, getVideoInfo, getVideoRotation } = new FfmpegService();
 
+/** Sharp on a card, also where two pixels are one. */
+const CARD_WIDTH = 480;
+
 /** Pictures that windows show: nobody tells when the last of them is done with it, so they go with the program. */
 const shown = new Set<string>();
 process.on('exit', () => {
@@ -55,10 +58,13 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
   );
   registerIpcHandlerWithSender(
     channels.getVideoPreview,
-    flat(async ({ videoPath }) => {
-      const [videoInfo, rotation] = [await getVideoInfo(videoPath), await getVideoRotation(videoPath)];
+    flat(async ({ videoPath, time }) => {
+      const [videoInfo, draw] = await Promise.all([getVideoInfo(videoPath), openFilm(videoPath)]);
       const preview = join(newScratch('tl-preview-'), 'frame.jpg');
-      return { videoInfo, previewUrl: toUrl(await extractFrame(videoPath, 0, preview, rotation)) };
+      return {
+        videoInfo,
+        previewUrl: toUrl(await draw(time ?? 0, preview, time === undefined ? undefined : CARD_WIDTH)),
+      };
     }),
   );
   registerIpcHandlerWithSender(
@@ -85,23 +91,28 @@ function flat<Payload extends { videoPath: string }, Answer extends object>(
   };
 }
 
+/** Draws pictures of a film, upright. */
+async function openFilm(videoPath: string) {
+  const [rotation, last] = await Promise.all([getVideoRotation(videoPath), getLastPictureTime(videoPath)]);
+  // A scene ends where the film does, and there is no picture any more.
+  return (time: number, path: string, maxWidth?: number) =>
+    extractFrame(videoPath, Math.min(time, last ?? time), path, rotation, maxWidth);
+}
+
 /** A frame that fails does not keep the others from being written. */
 async function exportFrames(
   { videoPath, frames, outputDir }: AskOf<'keyframe:exportFrames'>,
   requester: Requester,
 ) {
-  const rotation = await getVideoRotation(videoPath);
-  // A scene ends where the film does, and there is no picture any more.
-  const last = (await getLastPictureTime(videoPath)) ?? Number.POSITIVE_INFINITY;
+  const drawFrame = await openFilm(videoPath);
   const savedFiles: string[] = [];
   const failures: string[] = [];
   for (const { segmentIndex, time } of frames) {
     const number = segmentIndex + 1;
     const name = `keyframe_${String(number).padStart(2, '0')}_${time.toFixed(1)}s.png`;
     const place = { requester, source: videoPath, target: join(outputDir, name) };
-    const draw = (path: string) => extractFrame(videoPath, Math.min(time, last), path, rotation);
     try {
-      savedFiles.push(await exportBesideOthers(place, draw));
+      savedFiles.push(await exportBesideOthers(place, (path) => drawFrame(time, path)));
     } catch (error) {
       failures.push(`Segment ${number}: ${explainFailure(error, messageOf(error))}`);
     }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
@@ -115,9 +115,20 @@ test('the end of a scene has the last picture; frames of another film under the 
   expect(await draw(film)).toEqual(['keyframe_01_4.0s.png']);
 });
 
-test('a preview shows the first picture', async () => {
-  const preview = await ask('keyframe:getVideoPreview', { videoPath: film });
-  if (!preview.success) throw new Error(preview.error);
-  expect(preview.videoInfo).toEqual({ width: 320, height: 180, fps: 10, duration: 6 });
-  expect(existsSync(preview.previewUrl.replace('http://local/', ''))).toBe(true);
+test('a preview shows the first picture, or that which an export would write', async () => {
+  const preview = async (more: object = {}) => {
+    const answer = await ask('keyframe:getVideoPreview', { videoPath: film, ...more });
+    if (!answer.success) throw new Error(answer.error);
+    const file = answer.previewUrl.replace('http://local/', '');
+    const [grey] = (await runFfmpeg(['-i', file, '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-']))
+      .stdout;
+    return { ...answer, isWhite: grey! > 128 };
+  };
+  expect(await preview()).toMatchObject({
+    videoInfo: { width: 320, height: 180, fps: 10, duration: 6 },
+    isWhite: false,
+  });
+  const times = [1.9, 2, 3.9, 4, 6];
+  const seen = await Promise.all(times.map((time) => preview({ time })));
+  expect(seen.map(({ isWhite }) => isWhite)).toEqual([false, true, true, false, false]);
 });

@@ -86,14 +86,28 @@ export function wordsOf(html: string, element: PageElement): string {
   return element.attributes[OWN_WORDS] ?? textIn(html, element);
 }
 
+const BLOCK =
+  /^(address|article|blockquote|div|dd|dl|dt|figcaption|figure|footer|h[1-6]|header|li|ol|p|pre|section|t[dhr]|ul)$/;
+const WIDE = '[\\p{Script=Han}\\u3000-\\u30ff\\uff00-\\uff60]';
+const BREAK_BETWEEN_WIDE = new RegExp(`(?<=${WIDE})\\s*\\n\\s*(?=${WIDE})`, 'gu');
+
+/** The text in one line. What stood on lines of its own is parted by a space, as far as the language knows any. */
 function textIn(html: string, { content }: PageElement): string {
   if (!content) return '';
   const texts = (node: DefaultTreeAdapterMap['node']): string => {
     if (node.nodeName === 'style' || node.nodeName === 'script') return '';
-    if ('value' in node) return node.value;
-    return 'childNodes' in node ? node.childNodes.map(texts).join('') : '';
+    if (node.nodeName === 'br') return '\n';
+    if ('value' in node) return node.value.replace(/\s+/g, ' ');
+    const inside = 'childNodes' in node ? node.childNodes.map(texts).join('') : '';
+    return isBlock(node) ? `\n${inside}\n` : inside;
   };
   return texts(parseFragment(html.slice(content.start, content.end)))
-    .replace(/\s+/g, ' ')
-    .trim();
+    .trim()
+    .replace(BREAK_BETWEEN_WIDE, '')
+    .replace(/\s+/g, ' ');
+}
+
+function isBlock(node: DefaultTreeAdapterMap['node']): boolean {
+  const style = 'attrs' in node && node.attrs.find(({ name }) => name === 'style')?.value;
+  return BLOCK.test(node.nodeName) || /display\s*:\s*(block|flex|grid)/.test(style || '');
 }

@@ -11,7 +11,7 @@ import { createApplyEffectPackTool } from '../../tools';
 import { fontCatalogService, initializeFontCatalogService } from '../fonts/fontCatalog';
 import { registerCatalogHandlers } from '../registerCatalogHandlers';
 import { buildEffectPreview } from './buildEffectPreview';
-import type { CaptionGroup } from './captionGroups';
+import { type CaptionGroup, parseCaptionGroups } from './captionGroups';
 import { effectPackCatalogService, initializeEffectPackCatalogService } from './effectPackCatalog';
 import { fillEffectPackCode, resolveEffectPackParams } from './effectPackParams';
 
@@ -89,6 +89,19 @@ data-start="1.5" data-duration="2" style="color: red; --ep-color:#FF3B30;--ep-si
 tl.from("#one .ep-word", { scale: 3, opacity: 0, duration: 0.25, ease: "power3.in" }, 1.5);
         window.__timelines["film"] = tl;`);
   expect(html.match(/pack:one/g)).toHaveLength(1);
+});
+
+test.each([
+  ['The ferry leaves<br>\n  at midnight', 'The ferry leaves at midnight'],
+  [
+    '<p>The ferry</p><div>leaves</div><span style="display: block">at</span>midnight',
+    'The ferry leaves at midnight',
+  ],
+  ['un<b>believ</b>able', 'unbelievable'],
+  ['渡船，<br>\n  午夜开<p>船</p><br>Tea', '渡船，午夜开船 Tea'],
+  ['渡船 午夜', '渡船 午夜'],
+])('the words of %j', (inside, words) => {
+  expect(parseCaptionGroups(`<div class="caption-group">${inside}</div>`)).toMatchObject([{ words }]);
 });
 
 test('an effect takes the place of any other, and of itself', async () => {

@@ -1,15 +1,17 @@
 import { type CaptionChange, type FilmChange, isUntouchedComposition } from '../../../common/compositions';
 import { findRoot, readElements } from '../../../platform/compositor';
 import { wordsOf } from '../effects/captionGroups';
+import { compareMedia } from './compareMedia';
 
-/** What becomes of a film when `next` takes the place of its page. */
-export function compareCuts(page: string | undefined, next: string): FilmChange {
-  const old = page && !isUntouchedComposition(page) ? readPage(page) : undefined;
-  const { seconds, captions } = readPage(next);
+/** What becomes of the film of a workspace when `next` takes the place of its page. */
+export async function compareCuts(workspace: string, page: string, next: string): Promise<FilmChange> {
+  const old = isUntouchedComposition(page) ? '' : page;
+  const [before, after] = [readPage(old), readPage(next)];
   return {
-    before: old?.seconds,
-    after: seconds,
-    captions: compareCaptions(old?.captions ?? [], captions),
+    before: before.seconds,
+    after: after.seconds,
+    captions: compareCaptions(before.captions, after.captions),
+    ...(await compareMedia(workspace, old, next)),
   };
 }
 

@@ -1,9 +1,11 @@
 import { mkdtempSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Place } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { taskQueueService } from '../../tasks';
+import { compareCuts } from './compareCuts';
 import { keepFilmSources, readFilmSources } from './filmSources';
 import { beginCut, readFilmState } from './readFilmState';
 
@@ -114,6 +116,27 @@ test('a picture that no shot leads to changes nothing, made or not; one of a sho
   expect(await step()).toBe('behind');
 });
 
+test('a film that only waits for what may be paid for is complete: a cover beside it is made by itself', async () => {
+  putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
+  const { nodes } = JSON.parse(readText('p', 'canvas.json'));
+  const idle = { prompt: 'sun', status: 'idle' };
+  const canvas = {
+    nodes: [
+      ...nodes.map((node: { id: string }) => (node.id === 'c.mp4' ? { ...node, data: idle } : node)),
+      { id: 'cover', type: 'aiImage', position: { x: -380, y: 0 }, data: idle },
+    ],
+    edges: [{ id: 'e', source: 'board', target: 'c.mp4', sourceHandle: 'shot-s1' }],
+  };
+  putFile('p', 'canvas.json', JSON.stringify(canvas));
+  expect(await readFilmState(place)).toMatchObject({ media: { missing: 2, unanswered: 0 } });
+  const args = { projectId: 'p', nodeId: 'c.mp4' };
+  const order = { args, status: 'failed', result: { orderedAt: '2027-01-01' } };
+  const isOpen = vi.spyOn(taskQueueService, 'isOpen', 'get').mockReturnValue(true);
+  const getQueue = vi.spyOn(taskQueueService, 'getQueue').mockReturnValue([order] as never);
+  onTestFinished(() => [isOpen, getQueue].forEach((spy) => void spy.mockRestore()));
+  expect(await readFilmState(place)).toMatchObject({ media: { missing: 1, unanswered: 1 } });
+});
+
 test('a cover that is made like the picture of a shot changes nothing either', async () => {
   const picture = (id: string, url?: string) => ({
     ...{ id, type: 'aiImage', position: { x: 0, y: 0 } },
@@ -165,4 +188,22 @@ test('of a film from elsewhere its time tells, and the newest counts', async () 
   expect(await step()).toBe('film');
   utimesSync(putFile('p', 'index.html', page('a.mp4')), at + 9, at + 9);
   expect(await step()).toBe('cut');
+});
+
+test('a new cut tells which media come in and which go', async () => {
+  for (const file of ['audio/voice.mp3', 'audio/tune.mp3', 'images/cup.png'])
+    putFile('p', `assets/${file}`, file);
+  const cut = (body: string) => `<div data-composition-id="a" data-duration="1">${body}</div>`;
+  const sea = '<video src="assets/videos/a.mp4"></video><audio src="assets/videos/a.mp4"></audio>';
+  const first = cut(`${sea}<audio src="asset://p/audio/voice.mp3"></audio><img src="gone.png">`);
+  expect(await compareCuts(workspace, cut(sea), first)).toMatchObject({ added: ['voice'] });
+  const next = cut(
+    '<audio src="assets/audio/voice.mp3"></audio><audio src="assets/audio/tune.mp3"></audio>' +
+      '<p style="background: url(assets/images/cup.png)"></p>',
+  );
+  expect(await compareCuts(workspace, first, next)).toMatchObject({
+    added: ['sound', 'picture'],
+    removed: ['film'],
+  });
+  expect(await compareCuts(workspace, next, next)).not.toHaveProperty('added');
 });

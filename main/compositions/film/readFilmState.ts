@@ -106,7 +106,12 @@ export async function readCutTime(place: Place): Promise<number | undefined> {
 }
 
 async function readCanvas(place: Place): Promise<Canvas> {
-  const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
+  return readCanvasFile(fileOf(place, 'canvas.json').absolutePath);
+}
+
+/** Empty when it is missing or broken. */
+export async function readCanvasFile(file: string): Promise<Canvas> {
+  const text = await readTextIfThere(file).catch(() => undefined);
   try {
     return text ? readOpenCanvas(text) : { nodes: [], edges: [] };
   } catch {
@@ -179,7 +184,7 @@ async function readCutSources(canvas: Canvas) {
 }
 
 /** The media of these nodes, as far as they are there. */
-async function readMedia(nodes: readonly CanvasNode[]) {
+export async function readMedia(nodes: readonly CanvasNode[]) {
   const media = await Promise.all(
     nodes.map(async (node) => {
       try {
@@ -225,25 +230,25 @@ async function timeOf(file: string): Promise<number> {
 }
 
 function countMedia(place: Place, canvas: Canvas): FilmState['media'] {
-  const toMake = findMediaToMake(canvas);
-  const left = new Set([...toMake.missing, ...toMake.outdated]);
-  // The user makes a single wish by its own button; among others it is made, and counted, with them.
-  const isAwaited = findAwaitedMedia(canvas);
-  const isFilmComplete = !canvas.nodes.some((node) => left.has(node.id) && isAwaited(node));
-  const { missing, outdated } = isFilmComplete ? { missing: [], outdated: [] } : toMake;
   const tasks = taskQueueService.isOpen ? taskQueueService.getQueue({ projectId: place.projectId }) : [];
   const isUnanswered = (nodeId: string) => {
     const last = tasks.findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
     return last !== undefined && mayBePaid(last);
   };
-  const unanswered = [...missing, ...outdated].filter(isUnanswered).length;
+  const { missing, outdated } = findMediaToMake(canvas);
+  const left = [...missing, ...outdated];
+  const unanswered = new Set(left.filter(isUnanswered));
+  const awaited = new Set(canvas.nodes.filter(findAwaitedMedia(canvas)).map(({ id }) => id));
+  // The user makes a single wish by its own button; among others it is made, and counted, with them.
+  const isFilmComplete = !left.some((id) => awaited.has(id) && !unanswered.has(id));
+  const count = (ids: Iterable<string>) => [...ids].filter((id) => !isFilmComplete || awaited.has(id)).length;
   const unused = findUnused(canvas);
   const made = canvas.nodes.filter((node) => isMadeByRun(node) && !unused.has(node.id));
   return {
     total: made.length,
     generating: made.filter(({ data }) => data.status === 'generating').length,
-    missing: missing.length,
-    outdated: outdated.length,
-    unanswered,
+    missing: count(missing),
+    outdated: count(outdated),
+    unanswered: count(unanswered),
   };
 }

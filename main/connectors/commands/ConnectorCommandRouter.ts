@@ -41,12 +41,15 @@ export class ConnectorCommandRouter {
     id: describeSender,
     current: describeBinding,
     当前: describeBinding,
-    'project list': listConnectorProjects,
+    'project list': (command) => this.list(command),
     'project bind': (command) => this.bind(command),
     'project unbind': (command) => this.unbind(command),
     push: (command) => this.switchPush(command),
     stop: (command) => this.stop(command),
   };
+
+  /** The ids of the projects that each chat was last shown: its numbers mean these, whatever has changed since. */
+  private readonly shown = new Map<string, string[]>();
 
   constructor(private readonly services: ConnectorCommandServices) {}
 
@@ -66,14 +69,31 @@ export class ConnectorCommandRouter {
     }
   }
 
+  private async list({ message }: Command): Promise<string> {
+    const projects = await listProjects();
+    this.shown.set(
+      chatKey(message),
+      projects.map(({ id }) => id),
+    );
+    if (projects.length === 0) return `${SENDER_MARK} 本地暂无项目，请先在 Tessaloom 中创建项目。`;
+    return [
+      `${SENDER_MARK} 本地项目：`,
+      ...projects.map((project, index) => `${index + 1}. ${nameOf(project)} (${typeOf(project)})`),
+      '使用 /project bind <序号> 绑定当前聊天',
+    ].join('\n');
+  }
+
   private async bind({ message, words }: Command): Promise<string> {
     const number = Number.parseInt(words[0] ?? '', 10);
     if (!(number >= 1)) {
       return `${SENDER_MARK} 请使用 /project bind <序号>，先用 /project list 查看序号。`;
     }
-    const projects = await listProjects();
-    const project = projects[number - 1];
-    if (!project) return `${SENDER_MARK} 无效序号，当前共 ${projects.length} 个项目。`;
+    const shown = this.shown.get(chatKey(message));
+    const ids = shown?.length ? shown : (await listProjects()).map(({ id }) => id);
+    const id = ids[number - 1];
+    if (!id) return `${SENDER_MARK} 无效序号，当前共 ${ids.length} 个项目。`;
+    const project = await readProjectIfNotDeleted(id);
+    if (!project) return `${SENDER_MARK} 这个项目已被删除，请重新发送 /project list。`;
     const { platform, chatId, chatTitle } = message;
     this.services.bindings.upsert({ platform, chatId, chatTitle, projectId: project.id });
     return `${SENDER_MARK} 已绑定到「${nameOf(project)}」。\n现在可以直接发消息与 Agent 对话。`;
@@ -119,15 +139,7 @@ async function describeBinding({ binding }: Command): Promise<string> {
 推送：${binding.pushEnabled ? '开启' : '关闭'}`;
 }
 
-async function listConnectorProjects(): Promise<string> {
-  const projects = await listProjects();
-  if (projects.length === 0) return `${SENDER_MARK} 本地暂无项目，请先在 Tessaloom 中创建项目。`;
-  return [
-    `${SENDER_MARK} 本地项目：`,
-    ...projects.map((project, index) => `${index + 1}. ${nameOf(project)} (${typeOf(project)})`),
-    '使用 /project bind <序号> 绑定当前聊天',
-  ].join('\n');
-}
+const chatKey = ({ platform, chatId }: ConnectorInboundMessage) => `${platform} ${chatId}`;
 
 function nameOf({ topic, id }: ProjectRecord): string {
   return topic || id;

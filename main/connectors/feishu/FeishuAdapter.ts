@@ -72,22 +72,35 @@ export class FeishuAdapter implements ConnectorAdapter {
   }
 }
 
-/** The text message that an event tells of; nothing for pictures, and for what cannot be read. */
+/** The message that an event tells of; nothing for pictures without words, and for what cannot be read. */
 export function readFeishuMessage(event: unknown, now = Date.now()): ConnectorInboundMessage | undefined {
   const { message, sender } = (event ?? {}) as { message?: FeishuMessage; sender?: FeishuSender };
   const chatId = textOf(message?.chat_id);
   const senderId = textOf(sender?.sender_id?.open_id);
   const content = tryParseJson(textOf(message?.content) ?? '');
-  const text = isPlainObject(content) ? withoutMentions(textOf(content.text) ?? '', message?.mentions) : '';
+  if (!isPlainObject(content)) return undefined;
+  const post = wordsOfPost(content);
+  const text = post || withoutMentions(textOf(content.text) ?? '', message?.mentions);
   if (!chatId || !senderId || !text) return undefined;
   return {
     platform: 'feishu',
     chatId,
     senderId,
     text,
+    isMixed: Boolean(post),
     messageId: textOf(message?.message_id) || String(now),
     timestamp: Number(message?.create_time) || now,
   };
+}
+
+/** Text with pictures or formats: a title, and lines of pieces. Who is mentioned in it is no word. */
+function wordsOfPost({ title, content }: Record<string, unknown>): string {
+  const pieces = Array.isArray(content) ? content.flat().filter(isPlainObject) : [];
+  const texts = pieces.filter(({ tag }) => tag !== 'at').map(({ text }) => text);
+  return [title, ...texts]
+    .map((text) => textOf(text)?.trim())
+    .filter(Boolean)
+    .join(' ');
 }
 
 interface FeishuMessage {

@@ -166,11 +166,12 @@ export class TelegramAdapter implements ConnectorAdapter {
 }
 
 /**
- * Nothing for pictures and the like, nor for what is written in the name of a group or channel: all who may do that have
- * the same id there, in whatever group.
+ * Nothing for pictures and the like without words, nor for what is written in the name of a group or channel: all who may
+ * do that have the same id there, in whatever group.
  */
 function readTelegramMessage(message: Message): ConnectorInboundMessage | undefined {
-  const { chat, from, sender_chat, text, message_id, date, forward_origin } = message;
+  const { chat, from, sender_chat, caption, message_id, date, forward_origin } = message;
+  const text = message.text || caption;
   if (!chat || !from || sender_chat || !text) return undefined;
   return {
     platform: 'telegram',
@@ -179,6 +180,7 @@ function readTelegramMessage(message: Message): ConnectorInboundMessage | undefi
     senderId: String(from.id),
     senderName: [from.first_name, from.last_name].filter(Boolean).join(' '),
     text,
+    isMixed: Boolean(caption),
     isForwarded: Boolean(forward_origin),
     messageId: String(message_id),
     timestamp: date * 1000,

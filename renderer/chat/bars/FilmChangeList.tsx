@@ -2,10 +2,12 @@ import type { FilmChange } from '../../../common/compositions';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import './ChangeList.css';
+import { MediaNames } from './MediaNames';
 
 /** How long a film will be, and which of its captions read otherwise then. */
-export function FilmChangeList({ film: { before, after, captions } }: { film: FilmChange }) {
+export function FilmChangeList({ film }: { film: FilmChange }) {
   const { t } = useTranslation();
+  const { before, after, captions } = film;
   const seconds = (count: number) => t('chat.shots.seconds', { count: Math.round(count * 10) / 10 });
   const hasNewLength = before !== undefined && after !== undefined && before !== after;
   const length = [hasNewLength && seconds(before), after && seconds(after)].filter(Boolean).join(' → ');
@@ -13,6 +15,15 @@ export function FilmChangeList({ film: { before, after, captions } }: { film: Fi
     <>
       {length && (
         <p>{t(before === after ? 'chat.filmChange.sameLength' : 'chat.filmChange.length', { length })}</p>
+      )}
+      {(['added', 'removed'] as const).map(
+        (change) =>
+          film[change] && (
+            <p key={change} className="media-names">
+              {t(`chat.filmChange.${change}`)}
+              <MediaNames media={film[change]} />
+            </p>
+          ),
       )}
       <p>
         {t(captions.length > 0 ? 'chat.filmChange.captions' : 'chat.filmChange.sameCaptions', {

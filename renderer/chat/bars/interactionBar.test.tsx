@@ -48,6 +48,7 @@ test('whoever is asked about a film reads who asks, and what becomes of it', asy
     before: 12,
     after: 10,
     captions: [{ at: 63, before: 'Still their.', after: 'Still there.' }],
+    added: ['voice' as const, 'voice' as const],
   };
   useChatSessionStore.setState({
     pendingApprovals: {
@@ -63,7 +64,12 @@ test('whoever is asked about a film reads who asks, and what becomes of it', asy
   });
   const page = await renderForTest(<InteractionBar />);
   const { textContent } = page.container;
-  for (const told of ['剪辑师 · 确认工具：剪辑影片', '12 秒 → 10 秒', '1:03Still their.Still there.']) {
+  for (const told of [
+    '剪辑师 · 确认工具：剪辑影片',
+    '12 秒 → 10 秒',
+    '加入：旁白 ×2',
+    '1:03Still their.Still there.',
+  ]) {
     expect(textContent).toContain(told);
   }
   await page.close();

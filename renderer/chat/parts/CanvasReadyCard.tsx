@@ -111,7 +111,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
     detail = t('chat.canvasReady.making', { done, total: media.total });
   } else if (hasLost) detail = t('chat.canvasReady.unanswered', media);
   else if (canBegin && hasSome && toMake > 0) {
-    detail = t(`chat.canvasReady.${media.missing > 0 ? 'missing' : 'outdated'}`, { ...media });
+    detail = t(`chat.canvasReady.${media.missing > 0 ? 'missing' : 'outdated'}`, { count: toMake });
   }
   let label = 'startGenerate';
   if (isPaused) label = 'resumeGenerate';

@@ -1,8 +1,8 @@
 import { VideoOff } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { type ProjectAsset, toProjectAssetUrl, toThumbnailUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { HeldMedia, heldAddressOf, Thumbnail, useMediaPageUrl } from '../../widgets';
+import { HeldMedia, heldAddressOf, Thumbnail, useMediaPageUrl, useSeen } from '../../widgets';
 import { AssetTile } from './AssetTile';
 import './VideoThumbnail.css';
 
@@ -90,16 +90,4 @@ function Still({ url, label }: { url: string; label?: string }) {
 export function NoPreview({ label }: { label?: string }) {
   const { t } = useTranslation();
   return <AssetTile Icon={VideoOff} text={label ?? t('player.noPreview')} />;
-}
-
-function useSeen(element: React.RefObject<HTMLElement | null>): boolean {
-  const [isSeen, setSeen] = useState(false);
-  useEffect(() => {
-    const observer = new IntersectionObserver((entries) => {
-      if (entries.some(({ isIntersecting }) => isIntersecting)) setSeen(true);
-    });
-    if (element.current) observer.observe(element.current);
-    return () => observer.disconnect();
-  }, [element]);
-  return isSeen;
 }

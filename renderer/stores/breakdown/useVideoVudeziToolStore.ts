@@ -36,6 +36,8 @@ interface VideoVudeziTool extends LoadedVideo {
     segments: readonly { start: number; end: number }[],
     maxPerSegment: number,
   ): Promise<SceneThumbnail[]>;
+  /** Answers the address of a small picture: that which an export would write for this time. */
+  drawFrame(time: number): Promise<string>;
   /** Nothing when the dialog was closed without a choice. */
   pickExportDirectory(): Promise<string | undefined>;
   /** With `error` some frames could not be written. */
@@ -121,6 +123,10 @@ export const useVideoVudeziToolStore = create<VideoVudeziTool>()((set, get) => {
     async extractThumbnails(segments, maxPerSegment) {
       const ask = { videoPath: videoPath(), segments: [...segments], maxPerSegment };
       return fieldsOf(await appBridge.keyframe.extractThumbnails(ask), 'vudezi.thumbnailsFailed').thumbnails;
+    },
+    async drawFrame(time) {
+      const ask = { videoPath: videoPath(), time };
+      return fieldsOf(await appBridge.keyframe.getVideoPreview(ask), 'vudezi.thumbnailsFailed').previewUrl;
     },
     async pickExportDirectory() {
       const picked = await appBridge.file.pickDirectory();

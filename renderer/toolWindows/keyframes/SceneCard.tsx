@@ -1,8 +1,9 @@
 import { Check, Play, Scissors, Square } from 'lucide-react';
-import { memo } from 'react';
+import { memo, useRef } from 'react';
 import { useTranslation } from '../../language';
 import { ScenePreview } from './ScenePreview';
 import { formatSceneTime, isSplittable, pictureOf, type Scene } from './scenes';
+import { useFramePicture } from './useFramePicture';
 
 /** What can be done with the cards; the same functions for as long as the list stands. */
 export interface SceneVerbs {
@@ -29,12 +30,18 @@ export const SceneCard = memo(function SceneCard(props: SceneCardProps) {
   const { t } = useTranslation();
   const { start, end, frame, isChosen } = scene;
   const length = end - start;
-  const picture = pictureOf(scene);
+  const card = useRef<HTMLLIElement>(null);
+  const picture = useFramePicture(card, frame) ?? pictureOf(scene)?.thumbnailUrl;
   const name = t('keyframes.scene', { number: index + 1 });
   const stopLabel = t(isPlaying ? 'keyframes.stop' : 'keyframes.play');
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: its mark takes the keys
-    <li className="scene-card" data-chosen={isChosen || undefined} onClick={() => verbs.toggle(index)}>
+    <li
+      ref={card}
+      className="scene-card"
+      data-chosen={isChosen || undefined}
+      onClick={() => verbs.toggle(index)}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps the presses of its tools from the card */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
       <div
@@ -45,13 +52,13 @@ export const SceneCard = memo(function SceneCard(props: SceneCardProps) {
           {isPlaying ? (
             <ScenePreview
               url={videoUrl}
-              picture={picture?.thumbnailUrl}
+              picture={picture}
               start={start}
               end={end}
               onBroken={() => verbs.play(undefined)}
             />
           ) : picture ? (
-            <img src={picture.thumbnailUrl} alt="" loading="lazy" draggable={false} data-loaded="" />
+            <img src={picture} alt="" loading="lazy" draggable={false} data-loaded="" />
           ) : (
             <small>{t('keyframes.noPicture')}</small>
           )}

@@ -1,3 +1,4 @@
+import { takeTurns } from '../takeTurns';
 import { fetchMediaBytes } from './fetchMediaBytes';
 import { measureSound } from './measureSound';
 import { readPeaks } from './waveform';
@@ -17,8 +18,7 @@ const READ_AT_ONCE = 2;
 const KEPT = 500;
 
 const known = new Map<string, Promise<Wave>>();
-const waiting: (() => void)[] = [];
-let reading = 0;
+const inTurn = takeTurns(READ_AT_ONCE);
 
 /** Rejects when the file cannot be read; the next call tries again. */
 export function readWave(url: string, bars: number): Promise<Wave> {
@@ -31,17 +31,6 @@ export function readWave(url: string, bars: number): Promise<Wave> {
   const [oldest] = known.keys();
   if (known.size > KEPT && oldest) known.delete(oldest);
   return wave;
-}
-
-async function inTurn<Value>(work: () => Promise<Value>): Promise<Value> {
-  if (reading >= READ_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
-  reading += 1;
-  try {
-    return await work();
-  } finally {
-    reading -= 1;
-    waiting.shift()?.();
-  }
 }
 
 async function decode(url: string, bars: number): Promise<Wave> {

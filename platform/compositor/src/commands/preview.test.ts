@@ -5,7 +5,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { type Browser, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { makeWorkspace, program } from '../../test/program';
+import { ffmpeg, makeWorkspace, program } from '../../test/program';
 import { findBrowsers } from '../engine/findBrowsers';
 
 const page = (
@@ -161,6 +161,31 @@ test('the player shows the film at any time and takes up changes of the page', a
   await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'));
   await player.keyboard.press(' ');
   await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'));
+});
+
+test('a film that stands still shows the picture of its time', async () => {
+  const film = join(folder, 'steps.webm');
+  const stripes = "format=yuv420p,geq=lum='if(mod(N,2),235,16)':cb=128:cr=128";
+  ffmpeg('-f', 'lavfi', '-i', 'color=s=64x64:r=30:d=1', '-vf', stripes, '-c:v', 'libvpx', film);
+  change('<div data-composition-id="film" data-duration="1"><video src="steps.webm" muted></video></div>');
+  const player = await browser.newPage();
+  await player.goto(`http://localhost:${port}`);
+  const isWhite = () => {
+    const frame = player.frames().find((one) => one.url().startsWith('http://127.0.0.1'))!;
+    return frame.$eval('video', (video) => {
+      if (video.seeking || video.readyState < 2) return undefined;
+      const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+      context.drawImage(video, 0, 0, 1, 1);
+      return context.getImageData(0, 0, 1, 1).data[0]! > 128;
+    });
+  };
+  await vi.waitFor(async () =>
+    expect(await player.$eval('#time', (time) => time.textContent)).toContain('/ 0:01'),
+  );
+  for (let step = 0; step < 12; step++) {
+    await vi.waitFor(async () => expect(await isWhite()).toBe(step % 2 === 1));
+    await player.keyboard.press('ArrowRight');
+  }
 });
 
 test('a change of the page while the player opens is not missed', async () => {

@@ -80,6 +80,29 @@ function inlineScript(element: PageElement, text: string): InlineScript[] {
   return [{ element, code: contentOf(element, text), start: content.start, isModule }];
 }
 
+export interface StyleText {
+  css: string;
+  /** Where it begins in the page. */
+  start: number;
+  /** The element that holds it: a `style`, or one with a `style` attribute. */
+  element: PageElement;
+}
+
+/** The styles that stand in the page itself. */
+export function ownStyles({ elements, text }: Pick<LintedPage, 'elements' | 'text'>): StyleText[] {
+  return elements.flatMap((element) => {
+    const { tag, attributes, attributeSpans, content, startTag } = element;
+    const css = attributes.style;
+    const start = attributeSpans.style?.start ?? startTag.start;
+    return [
+      ...(css ? [{ css, start, element }] : []),
+      ...(tag === 'style' && content
+        ? [{ css: contentOf(element, text), start: content.start, element }]
+        : []),
+    ];
+  });
+}
+
 /** The text with blanks in place of what matches: all positions stay. */
 export function blankOut(text: string, pattern: RegExp): string {
   return text.replace(pattern, (part) => ' '.repeat(part.length));

@@ -1,24 +1,15 @@
 import { declaredFamilies } from '../composition/fonts';
-import { contentOf } from '../composition/pageElements';
 import { type Remark, warning } from './Finding';
-import { blankOut, type LintedPage } from './LintedPage';
+import { blankOut, type LintedPage, ownStyles } from './LintedPage';
 
 const GENERIC =
   /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-]+|math|emoji|inherit|initial|unset|revert|revert-layer)$/i;
 
 /** Fonts of one machine are missing on the next, so a film may only use those that its workspace declares. */
-export function usesDeclaredFonts({ text, elements, fontFaces }: LintedPage): Remark[] {
+export function usesDeclaredFonts(page: LintedPage): Remark[] {
+  const { fontFaces } = page;
   if (fontFaces === undefined) return [];
-  const styles = elements.flatMap((element) => {
-    const style = element.attributes.style;
-    const block = element.tag === 'style' && element.content ? element.content.start : undefined;
-    return [
-      ...(style
-        ? [{ css: style, start: element.attributeSpans.style?.start ?? element.startTag.start }]
-        : []),
-      ...(block === undefined ? [] : [{ css: contentOf(element, text), start: block }]),
-    ];
-  });
+  const styles = ownStyles(page);
   const declared = [fontFaces, ...styles.map(({ css }) => css)].flatMap(declaredFamilies);
   const known = new Set(declared.map((name) => name.toLowerCase()));
   const reported = new Set<string>();

@@ -110,6 +110,21 @@ test.each([
     ),
     [],
   ],
+  [
+    'the size from before the page was turned',
+    page(
+      '<style>\nbody, html { width: 36px }\n#root { color: red; height: 64px; max-width: 1px }</style>',
+    ).replace('id="root"', 'id="root" style="width: 36px"'),
+    ['warning size-differs 1', 'warning size-differs 3', 'warning size-differs 4'],
+  ],
+  [
+    'sizes that fit, are relative, or hold elsewhere',
+    page(
+      '<style>#root { width: 1px } /* } #root { height: 1px } */ @media print { a { b: c } #root { height: 1px } }\n' +
+        '#root .a, #root:hover { height: 1px } #root { width: 64px; height: 100% } body { width: 100vw }</style>',
+    ),
+    [],
+  ],
   ['broken script', page('', 'let a;\nlet b = ;'), ['error script-syntax 5']],
   ['unregistered', page('', 'gsap.timeline();'), ['error timeline-unregistered 3']],
   [

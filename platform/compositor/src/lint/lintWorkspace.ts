@@ -10,6 +10,7 @@ import { lintedPage } from './LintedPage';
 import { pageBasics, pageRules } from './pageRules';
 import { scriptRules } from './scripts/scriptRules';
 import { scriptsParse } from './scripts/scriptsParse';
+import { hasSizeOfFilm } from './sizeRules';
 
 /**
  * Judges the page of a workspace. A page alone in a folder is only asked whether it can be used at all:
@@ -35,7 +36,9 @@ export async function lintWorkspace(
   const rules = [
     ...pageBasics,
     scriptsParse,
-    ...(workspace.isProject ? [...pageRules, ...fileRules, scriptRules, usesDeclaredFonts] : []),
+    ...(workspace.isProject
+      ? [...pageRules, ...fileRules, scriptRules, usesDeclaredFonts, hasSizeOfFilm]
+      : []),
   ];
   const remarks = await Promise.all(rules.map((rule) => rule(page)));
   return remarks

@@ -27,7 +27,7 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
   const show = async (): Promise<void> => {
     setFilmPlays(plays);
     // At its very end every clip is over: the last picture stays, as in a film.
-    await film.seek(Math.min(time, end - 0.001)).catch(fail);
+    await film.seek(Math.min(time, end - 0.002)).catch(fail);
     tell({ film: 'time', time, plays, ask });
   };
   const tick = async (): Promise<void> => {

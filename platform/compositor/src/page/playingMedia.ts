@@ -6,6 +6,12 @@ import { startVolumes } from './volumes';
 /** Further than this from the film's time, a playing element is set right. */
 const DRIFT = 0.15;
 
+/**
+ * Asked for the very moment at which a picture begins, a browser often shows the one before: it cuts off the last digits
+ * of times. A film takes pictures up to 1 ms before theirs, and a hair more than that finds the same ones.
+ */
+const LATER = 0.00101;
+
 let filmPlays = false;
 
 /** Whether the film runs; media elements follow it from the next `seek` on. */
@@ -31,14 +37,15 @@ export function playingMedia(): (time: number) => Promise<void> {
     for (const element of document.querySelectorAll<HTMLMediaElement>('video, audio')) {
       const span = spanOnFilm(element, documentReader);
       const source = time - span.start + (readNumber(element.getAttribute('data-source-start')) ?? 0);
+      const at = filmPlays ? source : source + LATER;
       const { duration } = element;
-      const wanted = element.loop && duration > 0 ? source % duration : Math.min(source, duration || source);
+      const wanted = element.loop && duration > 0 ? at % duration : Math.min(at, duration || at);
       const runs = filmPlays && showsAt(time, span) && !(wanted >= duration);
       // Only videos can be silent in a film.
       if (element instanceof HTMLAudioElement) element.muted = false;
       if (!runs && !element.paused) pause.call(element);
       const drift = Math.abs(element.currentTime - wanted);
-      if (showsAt(time, span) && drift > (runs ? DRIFT : 0.001)) element.currentTime = wanted;
+      if (showsAt(time, span) && drift > (runs ? DRIFT : LATER / 2)) element.currentTime = wanted;
       // Refused until the user has touched the page: the film then runs without this sound.
       if (runs && element.paused) play.call(element).catch(() => {});
     }

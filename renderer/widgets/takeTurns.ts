@@ -1,0 +1,15 @@
+/** Answers a function that lets only so many jobs run side by side; the others wait in their order. */
+export function takeTurns(atOnce: number): <Value>(work: () => Promise<Value>) => Promise<Value> {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (work) => {
+    if (running >= atOnce) await new Promise<void>((begin) => waiting.push(begin));
+    running += 1;
+    try {
+      return await work();
+    } finally {
+      running -= 1;
+      waiting.shift()?.();
+    }
+  };
+}
