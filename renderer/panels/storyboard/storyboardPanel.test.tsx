@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type CanvasNodeData, createCanvasEdge, findUnused, normalizeNodeData } from '../../../common/canvas';
 import { emptyShot } from '../../../common/storyboard';
@@ -53,6 +54,18 @@ test('a shot that is deleted takes its links along, and the others move up', asy
   await page.click(page.button('Delete 1'));
   await page.click(page.button('Add Shot'));
   expect(shots()[2]).toMatchObject({ shotNumber: 3, scene: '', shotType: '', duration: 0 });
+});
+
+test('a column that was removed comes back with its texts', async () => {
+  const board = () => useCanvasStore.getState().nodes[0]!.data as CanvasNodeData['storyboard'];
+  const customColumns = [{ key: 'prop', label: 'Props' }];
+  const written = board().shots.map((shot) => ({ ...shot, customFields: { prop: 'umbrella' } }));
+  const data = { shots: written, customColumns, columnWidths: { prop: 200 } };
+  await act(async () => useCanvasStore.getState().patchNodeData('board', data));
+  await page.click(page.button('Remove'));
+  expect(board()).toMatchObject({ customColumns: [] });
+  await act(async () => useCanvasStore.getState().undo());
+  expect(board()).toMatchObject(data);
 });
 
 test('the chosen shot is edited field by field; a length can be typed with its fraction', async () => {
