@@ -58,7 +58,12 @@ export interface SeriesRequests {
   };
   /** Refused with "anchorUnderWay" while the picture is being made, here and for locations. */
   'series:generateCharacterAnchor': {
-    ask: AnchorPicture & { characterId: string; referenceImageDataUrls?: string[] };
+    ask: AnchorPicture & {
+      characterId: string;
+      /** The present picture goes along, before the others. */
+      keepsFace?: boolean;
+      referenceImageDataUrls?: string[];
+    };
     answer: IpcFlat<{ taskId: string }>;
   };
   'series:generateLocationAnchor': {

@@ -8,6 +8,20 @@ export function baseNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
 
+/** An address as people read it. A "%" that stands for itself, as in "50%off.png", leaves it as it is written. */
+export function decodeAddress(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
+/** What the file of an address is called, as people read it. */
+export function nameOfAddress(address: string): string {
+  return decodeAddress(baseNameOf(address.replace(/[?#].*$/, '')));
+}
+
 /** The path that a "file:///C:/film.mp4" means; a path stays one. Nothing for an address that cannot be read. */
 export function toLocalPath(address: string): string | undefined {
   if (!address.startsWith('file://')) return address;

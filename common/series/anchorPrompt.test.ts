@@ -77,7 +77,10 @@ test('only a written prompt is kept, a built one follows the look and the traits
   const legacy = 'Anime. Character portrait, half-body, front slight angle, plain background. 安';
   const sent = (fields: Partial<SeriesCharacter>, override?: string) =>
     resolveCharacterAnchorPrompt(character({ name: '安', ...fields }), now, override);
+  expect(built).toContain('\nMust not change: 帽子.\n');
   expect(sent({ anchorPrompt: built })).toBe(anew);
+  // As earlier versions have kept it.
+  expect(sent({ anchorPrompt: built.replace('Must not change', 'Forbidden') })).toBe(anew);
   expect(sent({ anchorPrompt: legacy })).toBe(anew);
   expect(sent({ anchorPrompt: 'mine' }, legacy)).toBe(anew);
   expect(sent({ anchorPrompt: ' mine ' }, ' ')).toBe('mine');

@@ -28,6 +28,14 @@ const SHEET = [
   'Keep identical face, hair, costume, and proportions across every panel.',
 ];
 
+/** Begins the line on what stays as it is; earlier versions had another word. */
+const UNCHANGING = 'Must not change: ';
+const OLD_UNCHANGING = 'Forbidden: ';
+
+/** Goes with an order that takes the present picture along: what is to change would be copied from it, too. */
+const KEEP_FACE =
+  '\nThe first reference image shows this character before a change: keep the face; where image and text differ, follow the text.';
+
 /** The prompt of a character's reference sheet, in the look of the series. */
 export function buildCharacterAnchorPrompt(character: SeriesCharacter, spec: Look | null): string {
   const { promptAnchor, aspectRatio } = resolveAnchorVisualSpec(spec);
@@ -38,7 +46,7 @@ export function buildCharacterAnchorPrompt(character: SeriesCharacter, spec: Loo
     ...SHEET,
     `Character: ${resolveCharacterProfile(character).name}, ${describeCharacterForAnchor(character)}.`,
     ...(traits ? [`Fixed traits (verbatim): ${traits}.`] : []),
-    ...(forbidden ? [`Forbidden: ${forbidden}.`] : []),
+    ...(forbidden ? [`${UNCHANGING}${forbidden}.`] : []),
     `Aspect: ${aspectRatio}.`,
     'No text, no watermark.',
   ].join('\n');
@@ -78,6 +86,15 @@ export function resolveCharacterAnchorPrompt(
   return own || buildCharacterAnchorPrompt(character, spec);
 }
 
+export function keepFace(prompt: string): string {
+  return prompt + KEEP_FACE;
+}
+
+/** The prompt behind an order, as it would be written today. */
+export function promptOfAnchorOrder(ordered: string): string {
+  return ordered.replace(KEEP_FACE, '').replace(`\n${OLD_UNCHANGING}`, `\n${UNCHANGING}`);
+}
+
 export function resolveLocationAnchorPrompt(
   location: SeriesLocation,
   variant: LocationTimeVariant,
@@ -107,7 +124,7 @@ const BUILT = new RegExp(
   [
     ...SHEET.map((line) => line.replace(/[.]/g, '\\.')),
     'Character: [^\\n]*',
-    '(?:Fixed traits \\(verbatim\\): [^\\n]*\\n)?(?:Forbidden: [^\\n]*\\n)?Aspect: [\\d:]+\\.',
+    `(?:Fixed traits \\(verbatim\\): [^\\n]*\\n)?(?:(?:${OLD_UNCHANGING}|${UNCHANGING})[^\\n]*\\n)?Aspect: [\\d:]+\\.`,
     'No text, no watermark\\.$',
   ].join('\\n'),
 );

@@ -38,6 +38,55 @@ test.each([
   expect(read(...lines)).toBeUndefined();
 });
 
+const NOTHING = { scene: '', shotType: '', description: '', dialogue: '', cameraMovement: '' };
+test.each<[headers: string, cells: string, fields: object, own: Record<string, string>]>([
+  ['场景 | 画面', '渡口 | 雾里的船', { scene: '渡口', description: '雾里的船' }, {}],
+  ['场景 | 画面 | 画面描述', '渡口 | 雾 | 一艘船', { scene: '渡口', description: '一艘船' }, { 画面: '雾' }],
+  ['旁白 | 对话', '夜深了 | 走吧', { dialogue: '夜深了' }, { 对话: '走吧' }],
+  ['镜头描述 | 景别', '船靠岸 | 远景', { description: '船靠岸', shotType: '远景' }, {}],
+  ['镜头 | 描述', '推近 | 船', { description: '船', cameraMovement: '推近' }, {}],
+  ['镜头 | 描述', '镜头3 | 船', { description: '船' }, {}],
+  ['Shot | Scene', 'S01 | Pier', { scene: 'Pier' }, {}],
+])('of "%s" no text is lost', (headers, cells, fields, own) => {
+  const { shots, customColumns } = read(`| ${headers} |`, '|---|---|', `| ${cells} |`)!;
+  const [shot] = shots;
+  expect(shot).toMatchObject({ ...NOTHING, ...fields, shotNumber: 1 });
+  expect(customColumns.map(({ key, label }) => [label, shot!.customFields[key]])).toEqual(
+    Object.entries(own),
+  );
+});
+
+test.each([
+  [
+    ['0-3秒', '3-6秒', '6-10秒'],
+    [3, 3, 4],
+  ],
+  [
+    ['00:00-00:03', '', '00:03 – 01:06'],
+    [3, 0, 63],
+  ],
+  [
+    ['0s-2.5s', '2.5s-5s'],
+    [2.5, 2.5],
+  ],
+  // No times of the film.
+  [
+    ['3-5秒', '3-5秒'],
+    [3, 3],
+  ],
+  [
+    ['0-3秒', '4-6秒'],
+    [0, 4],
+  ],
+  [
+    ['5s', '2.5秒', '约3秒'],
+    [5, 2.5, 0],
+  ],
+])('lengths written as %j are %j', (cells, lengths) => {
+  const { shots } = read('| 描述 | 时长 |', '|---|---|', ...cells.map((cell) => `| 船 | ${cell} |`))!;
+  expect(shots.map(({ duration }) => duration)).toEqual(lengths);
+});
+
 test('shots as text name every field, a missing length with nothing', () => {
   const table = read('| 镜头 | 台词 | 道具 |', '|---|---|---|', '| 1 | 走吧 | 伞 |')!;
   const titles = {

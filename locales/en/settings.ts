@@ -259,6 +259,7 @@ export default {
     extraHeadersInvalid: 'Not applied yet. Enter a JSON object whose values are all text.',
     extraHeadersPlaceholder: '{"X-Header": "value"}',
     enabled: 'Enabled',
+    proxyRoutesUnused: 'Routes are kept here, but no request goes by them.',
     noRoutes: 'No proxy routes configured',
     noRoutesDesc: 'All requests use the default gateway.',
     notifications: 'Notifications',

@@ -255,6 +255,7 @@ export default {
     extraHeadersInvalid: '暂未生效。请输入 JSON 对象，且每个值都是文本。',
     extraHeadersPlaceholder: '{"X-Header": "value"}',
     enabled: '启用',
+    proxyRoutesUnused: '路由会保存在这里，但目前没有请求经过它们。',
     noRoutes: '未配置代理路由',
     noRoutesDesc: '所有请求均使用默认网关。',
     notifications: '通知',

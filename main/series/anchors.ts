@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import type { AskOf } from '../../bridge';
-import type { AnchorStatus, SeriesCharacter, SeriesLocation } from '../../common/series';
+import { type AnchorStatus, keepFace, type SeriesCharacter, type SeriesLocation } from '../../common/series';
 import { UNFINISHED } from '../../common/tasks';
 import { withKeyedLock } from '../../platform/files';
 import {
@@ -11,6 +12,7 @@ import {
 } from '../generation';
 import {
   assertSafePathSegment,
+  locateOwnMedium,
   readSeriesCharacter,
   readSeriesLocation,
   setCharacterAnchorStatus,
@@ -27,11 +29,15 @@ type AnchorArgs = ReturnType<
 
 /** Has the reference picture of a character made; the task puts it into the character when it ends. */
 export async function generateCharacterAnchor(request: CharacterAnchorRequest): Promise<string> {
-  const { projectId, characterId, referenceImageDataUrls = [] } = request;
+  const { projectId, characterId, prompt, keepsFace, referenceImageDataUrls = [] } = request;
   await requireSeriesProject(projectId);
   if (!characterId) throw new Error('characterId is required');
   const setStatus = (status: AnchorStatus) => setCharacterAnchorStatus(projectId, characterId, status);
-  return orderAnchor(buildCharacterAnchorImageRequest(request), setStatus, referenceImageDataUrls);
+  const portrait = keepsFace ? await findPortrait(projectId, characterId) : undefined;
+  const anchor = buildCharacterAnchorImageRequest(
+    portrait ? { ...request, prompt: keepFace(prompt) } : request,
+  );
+  return orderAnchor(anchor, setStatus, [portrait ?? '', ...referenceImageDataUrls]);
 }
 
 /** The same for one time of day of a location. */
@@ -48,6 +54,14 @@ export async function generateLocationAnchor(request: LocationAnchorRequest): Pr
   return orderAnchor(buildLocationAnchorImageRequest(request), (status) =>
     setLocationVariantAnchorStatus(projectId, locationId, timeVariantId, status),
   );
+}
+
+/** The present picture, if it is there and the project's own: anybody may have written the address into the card. */
+async function findPortrait(projectId: string, characterId: string): Promise<string | undefined> {
+  const { anchorImageUrl = '' } = await readSeriesCharacter(projectId, characterId);
+  if (!anchorImageUrl.startsWith('asset://')) return undefined;
+  const file = await locateOwnMedium(anchorImageUrl, projectId).catch(() => undefined);
+  return file && existsSync(file) ? anchorImageUrl : undefined;
 }
 
 /**

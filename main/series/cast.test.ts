@@ -127,6 +127,32 @@ test('an anchor is made by the queue and lands in its character', async () => {
     });
   });
 
+  const redrawn = async () => {
+    const { taskId } = (await ask('series:generateCharacterAnchor', {
+      ...request,
+      keepsFace: true,
+    })) as never;
+    const { prompt, referenceImageDataUrls } = taskQueueService.getTaskById(taskId)!.args as never;
+    await vi.waitFor(async () =>
+      expect((await readSeriesCharacter(projectId, 'char-hero')).anchorStatus).toBe('ready'),
+    );
+    return { prompt, first: referenceImageDataUrls[0] };
+  };
+  expect(await redrawn()).toEqual({
+    prompt: expect.stringMatching(/^a hero\n.+ keep the face/),
+    first: `asset://${projectId}/anchors/characters/char-hero.jpg`,
+  });
+  // Whoever wrote the card may have had another project's picture in mind.
+  const card = await readSeriesCharacter(projectId, 'char-hero');
+  drama.write(
+    'characters/char-hero.json',
+    JSON.stringify({ ...card, anchorImageUrl: 'asset://other/images/a.png' }),
+  );
+  expect(await redrawn()).toEqual({
+    prompt: 'a hero',
+    first: expect.stringContaining('__tl-ai-img-ref-tmp-'),
+  });
+
   const refused = { ...request, referenceImageDataUrls: ['https://host.example/a.png'] };
   expect(await ask('series:generateCharacterAnchor', refused)).toMatchObject({ success: false });
   expect((await readSeriesCharacter(projectId, 'char-hero')).anchorStatus).toBe('failed');

@@ -53,6 +53,19 @@ test('the tree lists what hangs under scenes, who is in groups, and the rest', (
   expect(shown('nothing')).toEqual([]);
 });
 
+test('a group under two scenes and by itself has rows of its own in each place', () => {
+  const nodes = [
+    node('opening', 'canvasScene'),
+    node('end', 'canvasScene'),
+    node('cast', 'nodeGroup'),
+    node('girl', 'aiImage', { parentId: 'cast' }),
+  ];
+  const sections = buildTreeSections(nodes, [link('opening', 'cast'), link('end', 'cast')]);
+  const keys = treeRows(nodes, sections, { search: '', closed: new Set() }).map(({ key }) => key);
+  expect(keys.filter((key) => key.endsWith('girl'))).toHaveLength(3);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
 test.each([
   ['aiImage', { prompt: ' ' }, 'notRunnable'],
   ['aiImage', { prompt: 'fog' }, 'runnable'],

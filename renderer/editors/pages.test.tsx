@@ -125,9 +125,9 @@ test('a stage: saved by hand, and those after it marked when the user wants it',
   expect([shown.path(), useProjectStore.getState().editingStage]).toEqual(['/project/p', null]);
 });
 
-const openFile = (path: string, kind: string) => {
+const openFile = (path: string, kind: string, activeProject = project) => {
   const openedFile = { path, name: path, kind, content: '', savedContent: '' };
-  useProjectStore.setState({ activeProject: project, openedFile });
+  useProjectStore.setState({ activeProject, openedFile });
   return renderForTest(<FileEditor />, '/project/p/file');
 };
 
@@ -181,6 +181,20 @@ test('basic information: a name is needed, and only what changed is sent', async
   expect(asked('project:update')).toEqual([
     expect.objectContaining({ projectId: 'p', updates: { projectType: 'science' } }),
   ]);
+});
+
+test.each<[string, Partial<ProjectRecord>, string[], string[]]>([
+  ['a project', {}, [], []],
+  ['one with a breakdown', {}, ['vudezi-brief.json'], ['viral-replicate']],
+  ['one made as a drama', { shortDramaProfile: {} as never }, [], ['short-drama']],
+  ['one that is that already', { projectType: 'viral-replicate' }, [], ['viral-replicate']],
+])('%s can become only what it has the makings of', async (_, fields, present, special) => {
+  for (const path of present) files[path] = '{}';
+  shown = await openFile('project-type.config', 'project-config', { ...project, ...fields });
+  const types = [...shown.container.querySelectorAll<HTMLInputElement>('.basic-info__type')].map(
+    ({ value }) => value,
+  );
+  expect(types.filter((type) => ['viral-replicate', 'short-drama'].includes(type))).toEqual(special);
 });
 
 test('the preview plays the film that was listed last, whichever answer comes last', async () => {

@@ -71,6 +71,8 @@ async function openDocument(document: DocumentToOpen, kind: string): Promise<boo
 }
 
 export function showFile(projectId: string, file: OpenedFile, navigate: NavigateFunction): void {
+  // Another project may have been opened while the file was read.
+  if (useProjectStore.getState().activeProject?.id !== projectId) return;
   useProjectStore.getState().setOpenedFile(file);
   navigate(projectRoutes.file(projectId, file.path));
 }

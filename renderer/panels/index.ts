@@ -18,6 +18,6 @@ export { useVoices } from './speech/voices';
 export { MediaPreviewDialog } from './stock/MediaPreviewDialog';
 export { MediaTagSearchModal } from './stock/MediaTagSearchModal';
 export { StockMediaGrid, useStockSearch } from './stock/StockMediaGrid';
-export { addShot, deleteShot } from './storyboard/storyboardEdits';
+export { addShot, deleteShot, removeColumn } from './storyboard/storyboardEdits';
 export { FilmPieces, useJointDrag } from './studio/FilmPieces';
 export { useCanvasOutline } from './useCanvasOutline';

@@ -91,7 +91,17 @@ test('a download shows how far it is, can be cancelled, and ends with a model', 
   await page.click(page.button('Download model'));
   await tell({ phase: 'extracting' });
   expect(status()).toBe('Unpacking the model...');
+  bridge.answer({ 'asr:checkEngine': ipcOk({ ready: true }) });
   await tell({ phase: 'complete' });
   expect(status()).toContain('Ready');
   expect(settings.localAsr.modelDownloaded).toBe(true);
+});
+
+test('a folder named during a download is ready only with a model of its own', async () => {
+  bridge.answer({ 'asr:downloadModel': () => new Promise(() => {}) });
+  await page.click(page.button('Download model'));
+  await tell({});
+  await page.type(document.querySelector('input')!, '/half');
+  await tell({ phase: 'complete' });
+  expect(status()).toBe('incomplete');
 });

@@ -8,6 +8,7 @@ import {
   CentredPage,
   DatabaseIcon,
   joinClassNames,
+  leavePage,
   ScheduleClockIcon,
   TableGridIcon,
   UserIcon,
@@ -60,7 +61,7 @@ export function MemoryPanel() {
   return (
     <CentredPage
       title={t('settings.memory.title')}
-      onBack={() => navigate('/')}
+      onBack={() => leavePage(() => navigate('/'))}
       isWide
       navLabel={t('settings.memory.tabs')}
       nav={MEMORY_TABS.map(({ id, labelKey, Icon }) => (
@@ -70,7 +71,7 @@ export function MemoryPanel() {
           showsLabel
           className="centred-page__entry"
           aria-current={id === tab?.id || undefined}
-          onClick={() => setTab(id)}
+          onClick={() => id !== tab?.id && leavePage(() => setTab(id))}
         >
           <Icon />
           {t(labelKey)}

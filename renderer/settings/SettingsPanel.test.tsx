@@ -20,6 +20,7 @@ const stored: AppSettings = {
   ],
   language: 'en',
 };
+const showOnboarding = vi.fn();
 let bridge: ReturnType<typeof installTestBridge>;
 let page: Awaited<ReturnType<typeof renderForTest>>;
 
@@ -28,7 +29,8 @@ beforeEach(async () => {
   bridge = installTestBridge({ 'settings:get': ipcOk(stored) });
   useSettingsStore.setState(useSettingsStore.getInitialState(), true);
   await useSettingsStore.getState().loadSettings();
-  page = await renderForTest(<SettingsPanel onShowOnboarding={() => {}} />);
+  showOnboarding.mockClear();
+  page = await renderForTest(<SettingsPanel onShowOnboarding={showOnboarding} />, '/settings');
 });
 afterEach(() => page.close());
 
@@ -160,4 +162,14 @@ test.each([
   if (answer) bridge.answer({ 'updater:version-check': answer });
   await page.click(page.button('Check for Updates'));
   expect(document.querySelector('.about-section')?.textContent).toContain(text);
+});
+
+test.each(['Back', 'Sign In', 'Onboarding'])('"%s" asks before typed settings go', async (way) => {
+  await page.type(input('Chat Model'), 'my-model');
+  await page.click(page.button(way));
+  expect([page.path(), showOnboarding.mock.calls.length]).toEqual(['/settings', 0]);
+  await page.click(page.button('Discard'));
+  expect(way === 'Onboarding' ? showOnboarding.mock.calls.length : page.path()).toBe(
+    { Back: '/', 'Sign In': '/account' }[way] ?? 1,
+  );
 });

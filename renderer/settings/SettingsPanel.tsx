@@ -17,6 +17,7 @@ import {
   FolderIcon,
   GlobeIcon,
   InfoIcon,
+  leavePage,
   MicIcon,
   PaletteIcon,
   PlugIcon,
@@ -24,6 +25,7 @@ import {
   Spinner,
   UnsavedDialog,
   useEscape,
+  useLeaveQuestion,
 } from '../widgets';
 import { AboutSection } from './sections/AboutSection';
 import { ApiSettingsSection } from './sections/ApiSettingsSection';
@@ -132,15 +134,15 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
   const { localSettings, setLocalSettings, isDirty, status, save } = useWorkingCopy();
   const { column, activeId, goTo } = useSectionNavigation();
   useModelCatalog();
-  const [isLeaving, setIsLeaving] = useState(false);
+  const [leave, setLeave] = useState<() => void>();
+  useLeaveQuestion((way) => setLeave(() => way), isDirty);
 
-  const leave = () => navigate('/');
   function discard() {
     // The page has shown the language that was chosen on it.
     setUiLanguage(chooseUiLanguage(useSettingsStore.getState().settings?.language));
-    leave();
+    leave?.();
   }
-  const leaveOrAsk = () => (isDirty ? setIsLeaving(true) : leave());
+  const leaveOrAsk = () => leavePage(() => navigate('/'));
   // With nothing to lose, the page over the window takes the key itself.
   useEscape(leaveOrAsk, isDirty);
 
@@ -155,7 +157,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
             hint={t('settings.onboardingGuideTitle')}
             showsLabel
             className="tl-button tl-button--quiet"
-            onClick={onShowOnboarding}
+            onClick={() => leavePage(onShowOnboarding)}
           >
             <BookIcon />
             {t('settings.onboardingGuide')}
@@ -201,13 +203,13 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
       ) : (
         <EmptyState icon={<Spinner />} title={t('common.loading')} />
       )}
-      {isLeaving && (
+      {leave && (
         <UnsavedDialog
           title={t('settings.title')}
-          onClose={() => setIsLeaving(false)}
+          onClose={() => setLeave(undefined)}
           onDiscard={discard}
           onSave={async () => {
-            setIsLeaving(false);
+            setLeave(undefined);
             if (await save()) leave();
           }}
         />

@@ -7,7 +7,7 @@ import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
 import { useEscape } from '../widgets';
-import { AccountPanel } from '.';
+import { AccountPanel, MemoryPanel } from '.';
 import { PersonaPanel } from './personas/PersonaPanel';
 
 beforeEach(() => setUiLanguage('en'));
@@ -121,3 +121,30 @@ test('Escape asks before a typed persona goes, and leaves the page only after th
   expect(leavePage).toHaveBeenCalledOnce();
   await page.close();
 });
+
+test.each([
+  ['the arrow', 'Back', 'Discard', []],
+  ['another tab', 'Data Storage', 'Discard', []],
+  ['another tab after saving', 'Data Storage', 'Save & Close', ['Anna']],
+])(
+  '%s leaves the memory page, or its tab, once a typed persona is answered for',
+  async (_, way, answer, kept) => {
+    useProjectStore.setState({ memoryActiveTab: 'persona' });
+    const bridge = installTestBridge({
+      'settings:get': { success: false, error: 'none' },
+      'persona:list': [],
+      'persona:create': { id: 'a' } as never,
+    });
+    const page = await renderForTest(<MemoryPanel />, '/memory');
+    const isLeft = () => page.path() === '/' || useProjectStore.getState().memoryActiveTab !== 'persona';
+    await page.click(page.button('+ New Persona'));
+    await page.type(document.querySelector<HTMLInputElement>('[placeholder="Name"]')!, 'Anna');
+    await page.click(page.button(way));
+    expect(isLeft()).toBe(false);
+    await page.click(page.button(answer));
+    expect(isLeft()).toBe(true);
+    const created = bridge.asked.filter(([channel]) => channel === 'persona:create');
+    expect(created.map(([, persona]) => (persona as Persona).name)).toEqual(kept);
+    await page.close();
+  },
+);

@@ -18,6 +18,9 @@ export function useLocalAsrEngine(modelPath: string, options: { onModelReady?: (
   const downloads = useRef(0);
   const onModelReady = useRef(options.onModelReady);
   onModelReady.current = options.onModelReady;
+  /** As it is now: a download takes minutes, and the settings go on. */
+  const folder = useRef(modelPath);
+  folder.current = modelPath;
 
   function show(next: LocalAsrEngine) {
     latest.current = next;
@@ -27,7 +30,6 @@ export function useLocalAsrEngine(modelPath: string, options: { onModelReady?: (
 
   async function checkEngine() {
     if (latest.current.status === 'downloading') return;
-    if (!modelPath.trim()) return show({ status: 'idle' });
     const checking: LocalAsrEngine = { status: 'checking' };
     show(checking);
     const found = await check(modelPath);
@@ -44,7 +46,11 @@ export function useLocalAsrEngine(modelPath: string, options: { onModelReady?: (
     } catch (error) {
       // One that was cancelled says so already.
       if (latest.current.status !== 'downloading' || mine !== downloads.current) return;
-      show({ status: 'error', error: messageOf(error, t('speech.downloadFailed')) });
+      const failed: LocalAsrEngine = {
+        status: 'error',
+        error: messageOf(error, t('speech.downloadFailed')),
+      };
+      show(folder.current === modelPath ? failed : await check(folder.current));
     }
   }
 
@@ -64,12 +70,14 @@ export function useLocalAsrEngine(modelPath: string, options: { onModelReady?: (
   // biome-ignore lint/correctness/useExhaustiveDependencies: `show` reads only what stays
   useEffect(
     () =>
-      appBridge.asr.onDownloadProgress((progress) => {
+      appBridge.asr.onDownloadProgress(async (progress) => {
         const { current } = latest;
         const known = current.status === 'downloading' ? current.progress?.downloadId : undefined;
         if (known && known !== progress.downloadId) return;
         // A download that was begun before the page was opened shows here too.
-        show(progress.phase === 'complete' ? { status: 'ready' } : { status: 'downloading', progress });
+        if (progress.phase !== 'complete') return show({ status: 'downloading', progress });
+        const found = await check(folder.current);
+        if (latest.current === current) show(found);
       }),
     [],
   );
@@ -78,6 +86,7 @@ export function useLocalAsrEngine(modelPath: string, options: { onModelReady?: (
 }
 
 async function check(modelPath: string): Promise<LocalAsrEngine> {
+  if (!modelPath.trim()) return { status: 'idle' };
   try {
     const answer = await appBridge.asr.checkEngine({ modelPath });
     const { ready, isMissing, error } = dataOf(answer, t('speech.checkFailed'));

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../language';
 import { useProjectStore } from '../stores';
-import { useToastStore } from '../widgets';
+import { leavePage, useToastStore } from '../widgets';
 
 const SESSION_CHECK_MS = 60_000;
 
@@ -22,7 +22,7 @@ export function useSessionCheck(): void {
       useToastStore.getState().addToast({
         message: t('account.sessionExpired'),
         tone: 'warning',
-        action: { label: t('account.goToLogin'), onClick: () => navigate('/account') },
+        action: { label: t('account.goToLogin'), onClick: () => leavePage(() => navigate('/account')) },
         duration: 15_000,
       });
     }, SESSION_CHECK_MS);

@@ -11,7 +11,7 @@ import {
   useScheduledTaskStore,
   useSettingsStore,
 } from '../stores';
-import { useToastStore } from '../widgets';
+import { leavePage, useToastStore } from '../widgets';
 import { foldPanels } from './foldPanels';
 import { useSessionCheck } from './useSessionCheck';
 
@@ -42,13 +42,17 @@ function useNavigationRequests(): void {
   const navigate = useNavigate();
   const { openProject } = useOpenProject();
   useEffect(() => {
-    const stopPages = appBridge.app.onNavigate(({ path }) => navigate(path));
+    const stopPages = appBridge.app.onNavigate(({ path }) => leavePage(() => navigate(path)));
     const stopMemory = appBridge.app.onNavigateMemory(({ tab }) => {
       if (tab !== 'mediaTasks') return;
-      useProjectStore.getState().setMemoryActiveTab('mediaTasks');
-      navigate('/memory', { state: { showsAllProjects: true } });
+      leavePage(() => {
+        useProjectStore.getState().setMemoryActiveTab('mediaTasks');
+        navigate('/memory', { state: { showsAllProjects: true } });
+      });
     });
-    const stopProject = appBridge.app.onNavigateProject(({ projectId }) => void openProject(projectId));
+    const stopProject = appBridge.app.onNavigateProject(({ projectId }) =>
+      leavePage(() => void openProject(projectId)),
+    );
     return () => {
       stopPages();
       stopMemory();

@@ -99,6 +99,7 @@ export { patchVisualSpec, readVisualSpec, selectAspectRatio } from './projects/v
 export * from './promptGallery';
 export { explainRefusal } from './series/explainRefusal';
 export { openEpisode } from './series/openEpisode';
+export { promptOfPortrait } from './series/portrait';
 export type { AnchorKind, SeriesFacts } from './series/SeriesFacts';
 export { useCast } from './series/useCast';
 export { type EpisodeProgressTone, useEpisodeProgress } from './series/useEpisodeProgress';

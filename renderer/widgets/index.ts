@@ -10,6 +10,7 @@ export { isEditableTarget } from './isEditableTarget';
 export { joinClassNames } from './joinClassNames';
 export { LeftOut } from './LeftOut';
 export { fetchLaterParts, later } from './later';
+export { leavePage, useLeaveQuestion } from './leavePage';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox, modelTagLabel } from './ModelCombobox';
 export { MarkdownView, type MarkdownViewProps } from './markdown/MarkdownView';

@@ -41,7 +41,9 @@ const type = async (selector: string, text: string) => {
 const orders = () =>
   doubles.gateway.requests
     .filter(({ path }) => path.includes('/images/'))
-    .map(({ body }) => JSON.parse(body.toString()).prompt as string);
+    .map(({ body }) => body.toString())
+    // With pictures they are forms.
+    .map((text) => (text.startsWith('{') ? (JSON.parse(text).prompt as string) : text));
 
 test('a character gets a profile, a voice and a picture while an agent changes its traits', async () => {
   await goTo('角色');
@@ -86,6 +88,36 @@ test('a character gets a profile, a voice and a picture while an agent changes i
     sourceVoiceId: 'calm',
   });
   expect(orders()).toEqual([expect.stringMatching(/27-year-old [\s\S]+齐肩短发/)]);
+});
+
+test('with short hair the face stays, and so do the words of its user', async () => {
+  const prompt = '.character-editor [aria-label="提示词"]';
+  const edit = () => main.click('.series-card:has([title="沈知遥"]) [aria-label="编辑角色"]');
+  const promptNow = () => main.page.$eval(prompt, (area) => (area as HTMLTextAreaElement).value);
+  await edit();
+  await main.page.focus('.character-editor__traits');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.type('\n耳后一颗痣');
+  await main.click('.tl-dialog__foot ::-p-text(保存角色)');
+  await vi.waitFor(() =>
+    expect(read('characters/char-沈知遥.json').fixedTraits).toEqual(['齐肩短发', '耳后一颗痣']),
+  );
+
+  // Still the picture without the mole.
+  await edit();
+  await main.waitFor('.picture-slot__picture img');
+  await main.page.focus(prompt);
+  await main.page.keyboard.type('微笑。');
+  await type('.character-editor [placeholder="例如：28 岁"]', '9');
+  expect(await promptNow()).toContain('微笑。');
+  await main.click('.tl-dialog__foot ::-p-text(生成锚点图)');
+  // The same words again would be for another face.
+  await main.page.waitForFunction(() => !document.querySelector('.picture-slot__picture'));
+  expect(orders().at(-1)).toMatch(/微笑。[\s\S]+耳后一颗痣[\s\S]+keep the face/);
+  await main.click('.character-editor ::-p-text(按设定重写)');
+  expect(await promptNow()).toContain('279-year-old');
+  await main.click('.tl-dialog__foot ::-p-text(保存角色)');
+  await vi.waitFor(() => expect(read('characters/char-沈知遥.json').anchorPrompt).toBeUndefined());
 });
 
 test('after a change of the look each missing picture is ordered once, and in the new one', async () => {

@@ -53,6 +53,9 @@ test('an address that leads out of the project, or to no file, fails', async () 
   for (const [url, message] of Object.entries(faults)) {
     await expect(resolveAssetUrlToPath(url), url).rejects.toThrow(message);
   }
+  // As agents write it by hand.
+  const sale = putFile('P1', 'assets/images/50%off.png');
+  expect(await resolveAssetUrlToPath('asset://P1/images/50%off.png')).toBe(sale);
   const notYet = join(getProjectDir('P1'), 'assets', 'images', 'b.png');
   expect(assetUrlToProjectFilePath('asset://P1/images/b.png')).toBe(notYet);
   expect(() => assetUrlToProjectFilePath('/etc/hosts')).toThrow('Invalid asset URL scheme');

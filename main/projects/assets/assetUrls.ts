@@ -6,7 +6,7 @@ import {
   buildProjectAssetUrl,
   isProjectSlug,
 } from '../../../common/assets';
-import { toSlashes } from '../../../common/paths';
+import { decodeAddress, toSlashes } from '../../../common/paths';
 import { episodeOf, wholeSeries } from '../../../common/project';
 import { resolveInside } from '../../../platform/files';
 import { translateMain } from '../../requests';
@@ -24,7 +24,7 @@ export function splitProjectAddress(address: string) {
   const match = /^(asset|projectfile):\/\/([^/?#]*)\/?([^?#]*)/.exec(address);
   if (!match) return undefined;
   const [, scheme, host = '', path = ''] = match;
-  return { scheme, projectId: decodeURIComponent(host), path };
+  return { scheme, projectId: decodeAddress(host), path };
 }
 
 /**
@@ -38,7 +38,7 @@ export async function resolveAssetUrlToPath(address: string): Promise<string> {
   if (!isProjectSlug(projectId)) throw new Error('Invalid project slug');
 
   if (scheme === 'projectfile') {
-    const filePath = decodeURIComponent(path);
+    const filePath = decodeAddress(path);
     if (filePath === '') throw new Error('Invalid project file path');
     const file = resolveSafePath(projectId, filePath);
     if (!(await isFile(file))) throw new Error('File must be a file');
@@ -64,7 +64,7 @@ export function assetUrlToProjectFilePath(assetUrl: string): string {
   if (scheme !== 'asset') throw new Error('Invalid asset URL scheme');
   assertSafeProjectId(projectId);
   const segments = path.split('/').filter((segment) => segment !== '');
-  const inProject = assetSegmentsToRelativePath(segments.map(decodeURIComponent));
+  const inProject = assetSegmentsToRelativePath(segments.map(decodeAddress));
   return resolveInWorkspace(getProjectDir(projectId), inProject);
 }
 

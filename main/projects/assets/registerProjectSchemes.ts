@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { assetTypeOfFile, COVER_PATH, isProjectSlug, roundThumbnailWidth } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { decodeAddress } from '../../../common/paths';
 import { type SchemeAnswer, type SchemeRequest, schemes } from '../../../platform/desktop';
 import { createLocalFileResponse, resolveInside } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
@@ -30,7 +31,7 @@ async function answerAsset(request: SchemeRequest): Promise<SchemeAnswer> {
 async function answerProjectFile(request: SchemeRequest): Promise<SchemeAnswer> {
   try {
     const { projectId = '', path = '' } = splitProjectAddress(request.url) ?? {};
-    const filePath = decodeURIComponent(path);
+    const filePath = decodeAddress(path);
     if (!projectId || !filePath) return { status: 400, body: 'Invalid URL' };
     if (filePath === COVER_PATH && isProjectSlug(projectId)) return await answerCover(request, projectId);
     const file = isProjectSlug(projectId) && resolveInside(getProjectDir(projectId), filePath);

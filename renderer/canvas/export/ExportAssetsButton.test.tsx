@@ -34,7 +34,7 @@ beforeEach(() => {
     position: { x: 0, y: 0 },
     data: { imageUrl: 'asset://p/images/a.png' },
   };
-  useCanvasStore.setState({ nodes: [node], loadedProjectId: 'p' });
+  useCanvasStore.setState({ nodes: [node], loadedProjectId: 'p', loadedEpisodeId: undefined });
 });
 afterEach(() => shown.close());
 
@@ -68,6 +68,12 @@ test('the export tells how far it is, and at its end where the files are and how
     0,
     false,
   ]);
+});
+
+test('each episode has an archive of its own', async () => {
+  useCanvasStore.setState({ loadedEpisodeId: 'ep-002' });
+  const bridge = await start('/out');
+  expect(bridge.asked[1]).toMatchObject(['canvas:exportAssets', { projectTitle: 'Sea ep-002' }]);
 });
 
 test.each([

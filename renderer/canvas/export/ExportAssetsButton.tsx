@@ -1,7 +1,8 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
+import { toNamePart } from '../../../common/paths';
 import { useTranslation } from '../../language';
-import { pickFolder, useProjectStore } from '../../stores';
+import { pickFolder, useCanvasStore, useProjectStore } from '../../stores';
 import { IconButton } from '../../widgets';
 import { CanvasNodeExportModal } from './CanvasNodeExportModal';
 
@@ -9,6 +10,7 @@ import { CanvasNodeExportModal } from './CanvasNodeExportModal';
 export function ExportAssetsButton() {
   const { t } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
+  const episodeId = useCanvasStore((canvas) => canvas.loadedEpisodeId);
   const [isBusy, setBusy] = useState(false);
   const [folder, setFolder] = useState<string>();
 
@@ -30,7 +32,8 @@ export function ExportAssetsButton() {
       {project && folder && (
         <CanvasNodeExportModal
           outputDirectory={folder}
-          projectTitle={project.topic}
+          // Each episode has its own archive; a long title would take its number from the name.
+          projectTitle={episodeId ? `${toNamePart(project.topic, 60)} ${episodeId}` : project.topic}
           onClose={() => {
             setFolder(undefined);
             setBusy(false);

@@ -13,13 +13,15 @@ export const AiMusicNode = canvasNode<'aiMusic'>(({ data, selected }) => {
       working={t('canvas.aiMusic.generating')}
       result={{ url: data.resultAudioPath, seconds: data.resultDuration ?? data.duration }}
       idleText={t('canvas.aiMusic.title')}
-      above={<header>{t('canvas.aiMusic.idleBadge')}</header>}
       below={
-        <p className="sound__settings">
-          <span>{data.duration}s</span>
-          <span>{data.bpm} BPM</span>
-          <span>{data.timesignature}/4</span>
-        </p>
+        <>
+          {!data.caption.trim() && <p className="sound__note">{t('canvas.aiMusic.idleBadge')}</p>}
+          <p className="sound__settings">
+            <span>{data.duration}s</span>
+            <span>{data.bpm} BPM</span>
+            <span>{data.timesignature}/4</span>
+          </p>
+        </>
       }
     />
   );

@@ -19,16 +19,12 @@ export const AiTextNode = canvasNode<'aiText'>(({ data, selected }) => {
       status={hasFailed || isWorking ? status : undefined}
       least={{ width: 200, height: 100 }}
     >
-      {!hasText && <NodeMark kind="aiText" name={label} />}
-      {hasText && failure && (
-        <NodeMark
-          kind="aiText"
-          name={label}
-          text={t('canvas.aiVideo.previousResult')}
-          isWarning
-          title={failure}
-        />
-      )}
+      <NodeMark
+        kind="aiText"
+        name={label}
+        {...(hasText &&
+          failure && { text: t('canvas.aiVideo.previousResult'), isWarning: true, title: failure })}
+      />
       {hasText ? (
         <div className="sheet">
           <span className="sheet__pen">

@@ -10,7 +10,7 @@ import {
 } from '../../../common/canvas';
 import { type StoryboardShot, shotFieldText } from '../../../common/storyboard';
 import { useTranslation } from '../../language';
-import { addShot, deleteShot, NodeSign } from '../../panels';
+import { addShot, deleteShot, NodeSign, removeColumn } from '../../panels';
 import { useCanvasStore } from '../../stores';
 import { Button, Input } from '../../widgets';
 import { canvasNode } from '../parts/canvasNode';
@@ -71,7 +71,7 @@ export const StoryboardNode = canvasNode<'storyboard'>(({ id, data, selected }) 
                   className="nodrag nopan"
                   title={t('common.remove')}
                   aria-label={`${t('common.remove')} ${label}`}
-                  onClick={() => removeColumn(id, data, key)}
+                  onClick={() => removeColumn(id, key)}
                 >
                   <X size={14} />
                 </button>
@@ -196,15 +196,6 @@ function ColumnForm({
       </Button>
     </div>
   );
-}
-
-/** The shots keep what they hold under the column's key. */
-function removeColumn(nodeId: string, data: CanvasNodeData['storyboard'], key: string): void {
-  const { [key]: _gone, ...widths } = data.columnWidths ?? {};
-  useCanvasStore.getState().patchNodeData(nodeId, {
-    customColumns: data.customColumns.filter((column) => column.key !== key),
-    columnWidths: Object.keys(widths).length > 0 ? widths : undefined,
-  });
 }
 
 /** The node is as wide as its columns; one that was drawn wider stays so until they change. */

@@ -15,7 +15,6 @@ interface SoundNodeProps {
   working?: string;
   result?: { url: string; seconds?: number; speed?: number };
   idleText: string;
-  above?: ReactNode;
   below?: ReactNode;
   isResizable?: boolean;
   target?: string | null;
@@ -66,7 +65,7 @@ export function SoundNode({ kind, className, selected, data, result, ...own }: S
               </>
             ) : (
               <>
-                {own.above ?? <SoundName>{label}</SoundName>}
+                <SoundName>{label}</SoundName>
                 <div role="img" aria-label={own.idleText}>
                   <QuietWave />
                 </div>

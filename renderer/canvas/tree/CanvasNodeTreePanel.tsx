@@ -25,9 +25,9 @@ export function CanvasNodeTreePanel() {
   );
   const { total, completed, failed } = useMemo(() => countAiNodeProgress(nodes), [nodes]);
 
-  function toggle(id: string) {
+  function toggle(key: string) {
     const next = new Set(closed);
-    if (!next.delete(id)) next.add(id);
+    if (!next.delete(key)) next.add(key);
     setClosed(next);
   }
 
@@ -65,7 +65,7 @@ export function CanvasNodeTreePanel() {
   );
 }
 
-function Row({ row, onToggle }: { row: TreeRow; onToggle: (sectionId: string) => void }) {
+function Row({ row, onToggle }: { row: TreeRow; onToggle: (key: string) => void }) {
   const { t } = useTranslation();
   if (row.is === 'caption') return <p className="node-tree__caption">{t('canvas.tree.ungrouped')}</p>;
   const place = { '--depth': row.depth } as CSSProperties;
@@ -79,7 +79,7 @@ function Row({ row, onToggle }: { row: TreeRow; onToggle: (sectionId: string) =>
       className="node-tree__row node-tree__row--section"
       style={place}
       aria-expanded={isOpen}
-      onClick={() => onToggle(section.id)}
+      onClick={() => onToggle(row.key)}
     >
       <ChevronDown size={14} />
       <NodeSign kind={kind} />

@@ -55,20 +55,22 @@ export function treeRows(
   const wanted = search.trim().toLowerCase();
   const passes = (label: string) => label.toLowerCase().includes(wanted);
 
-  function rowsOf(section: TreeSection, depth: number): TreeRow[] {
+  /** A group that is linked to scenes stands under each of them and by itself: a key names the way to its row. */
+  function rowsOf(section: TreeSection, depth = 0, above = ''): TreeRow[] {
+    const key = above + section.id;
     const rows = section.children.flatMap((node): TreeRow[] => {
-      if (node.type === 'nodeGroup') return rowsOf(groupSection(node, nodes), depth + 1);
+      if (node.type === 'nodeGroup') return rowsOf(groupSection(node, nodes), depth + 1, `${key}/`);
       return passes(nodeDisplayLabel(node))
-        ? [{ is: 'node', key: `${section.id}/${node.id}`, node, depth: depth + 1 }]
+        ? [{ is: 'node', key: `${key}/${node.id}`, node, depth: depth + 1 }]
         : [];
     });
     if (rows.length === 0 && !passes(section.label)) return [];
-    const isOpen = !closed.has(section.id);
-    return [{ is: 'section', key: section.id, section, depth, isOpen }, ...(isOpen ? rows : [])];
+    const isOpen = !closed.has(key);
+    return [{ is: 'section', key, section, depth, isOpen }, ...(isOpen ? rows : [])];
   }
 
   return sections.flatMap((section) => {
-    if (section.type !== 'orphans') return rowsOf(section, 0);
+    if (section.type !== 'orphans') return rowsOf(section);
     const found = section.children.filter((node) => passes(nodeDisplayLabel(node)));
     if (found.length === 0) return [];
     return [

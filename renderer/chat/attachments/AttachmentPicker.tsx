@@ -1,10 +1,13 @@
 import { Check } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { toSlashes } from '../../../common/paths';
 import { episodeOf } from '../../../common/project';
+import { findEpisode } from '../../../common/series';
+import { episodeIdFromPath } from '../../../common/storyboard';
 import { useTranslation } from '../../language';
-import { type ChatAttachment, usePlace } from '../../stores';
+import { type ChatAttachment, usePlace, useProjectStore } from '../../stores';
 import { Dialog, Input, Notice, RowsInSight, Spinner, Thumbnail } from '../../widgets';
 import {
   assetToAttachment,
@@ -35,6 +38,7 @@ export function AttachmentPicker({
 }: AttachmentPickerProps) {
   const { t, language } = useTranslation();
   const [query, setQuery] = useState('');
+  const project = useProjectStore((state) => state.activeProject);
   const { options, error } = useAttachable(projectId);
   const wanted = query.trim().toLowerCase();
   const found = options?.filter(({ name }) => name.toLowerCase().includes(wanted));
@@ -43,10 +47,16 @@ export function AttachmentPicker({
   const attachedAs = ({ id, path }: ChatAttachment) =>
     attachments.find((attached) => attached.id === id || attached.path === path);
 
-  function detailOf({ source, size, createdAt = '' }: ChatAttachment): ReactNode {
+  function sizeOrDate({ source, size, createdAt = '' }: ChatAttachment): string {
     if (source === 'asset-library') return formatAttachmentSize(size);
     const date = new Date(createdAt);
     return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(language);
+  }
+
+  /** Files of different episodes often have one name. */
+  function episodeOfFile({ path }: ChatAttachment): string | undefined {
+    const episodeId = episodeIdFromPath(toSlashes(path));
+    return project && episodeId ? (findEpisode(project, episodeId)?.title ?? episodeId) : undefined;
   }
 
   return (
@@ -95,8 +105,8 @@ export function AttachmentPicker({
                   </span>
                   <span className="attachment-picker__name">
                     <span className="tl-one-line">{name}</span>
-                    <small className="tl-figures">
-                      {badge} · {detailOf(option)}
+                    <small className="tl-figures tl-one-line">
+                      {[badge, sizeOrDate(option), episodeOfFile(option)].filter(Boolean).join(' · ')}
                     </small>
                   </span>
                   <span className="attachment-picker__state">
@@ -128,7 +138,9 @@ function useAttachable(projectId: string) {
         const options = [
           ...(documents.success ? documents.data : []).map(stageDocumentToAttachment),
           ...files.flatMap((asset) => assetToAttachment(asset) ?? []),
-        ].sort((a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()));
+        ].sort(
+          (a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()) || a.path.localeCompare(b.path),
+        );
         if (isShown) setState({ options });
       },
       (error) => isShown && setState({ error: messageOf(error) }),

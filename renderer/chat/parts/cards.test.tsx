@@ -13,6 +13,7 @@ import { renderForTest } from '../../renderForTest';
 import { useProjectStore, useWorkflowRunStore } from '../../stores';
 import { explainEnd } from './MessageEndCard';
 import { MessageParts } from './MessageParts';
+import { AudioResult } from './results/MediaResults';
 import { toImportItem } from './results/PexelsPickerModal';
 
 const WRITTEN = '2027-01-01T09:24:00.000Z';
@@ -249,4 +250,10 @@ test('a lost connection is not the user’s doing', () => {
     '服务拒绝了请求：余额不足（HTTP 403）',
   );
   expect(explainEnd('Model gateway reported an error (503): busy')).toContain('稍后');
+});
+
+test('a sound that cannot be played is named, also with a stray "%"', async () => {
+  page = await renderForTest(<AudioResult url="asset://p1/audio/50%off.mp3?v=2" />);
+  await act(async () => document.querySelector('audio')!.dispatchEvent(new Event('error')));
+  expect(page.container.textContent).toContain('50%off.mp3');
 });

@@ -1,5 +1,5 @@
 import type { ProjectAsset } from '../../../common/assets';
-import { placeFields, placeKey, wholeSeries } from '../../../common/project';
+import { type NamedPlace, placeKey } from '../../../common/project';
 import { t } from '../../language';
 import {
   dataOf,
@@ -20,17 +20,14 @@ interface Scope {
 /** Each list is read on its own: one that fails leaves the others. */
 export function useAssetLists(projectId: string, { episodeId, hasAnchors }: Scope) {
   const doneTasks = useDoneTasks(projectId);
+  const place = placeKey({ projectId, episodeId });
   return {
     main: useLoaded(projectId, () => listAssets(projectId), doneTasks),
     anchors: useLoaded(`${projectId}/${hasAnchors}`, async () =>
       hasAnchors ? loadSeriesAnchorAssets(projectId) : [],
     ),
-    episode: useLoaded(
-      placeKey({ projectId, episodeId }),
-      async () => (episodeId ? listAssets(projectId, episodeId) : []),
-      doneTasks,
-    ),
-    exports: useLoaded(projectId, () => listExports(projectId), doneTasks),
+    episode: useLoaded(place, async () => (episodeId ? listAssets(projectId, episodeId) : []), doneTasks),
+    exports: useLoaded(place, () => listExports({ projectId, episodeId }), doneTasks),
   };
 }
 
@@ -45,11 +42,9 @@ export async function listAssets(projectId: string, episodeId?: string): Promise
   return dataOf(await appBridge.asset.list({ projectId, episodeId }), t('assets.loadFailed'));
 }
 
-async function listExports(projectId: string): Promise<ProjectAsset[]> {
-  const { entries } = dataOf(
-    await appBridge.file.readDir(placeFields(wholeSeries(projectId))),
-    t('assets.loadFailed'),
-  );
+/** An episode has films of its own. */
+async function listExports(place: NamedPlace): Promise<ProjectAsset[]> {
+  const { entries } = dataOf(await appBridge.file.readDir(place), t('assets.loadFailed'));
   const films = entries.filter(({ isDirectory, name }) => !isDirectory && isVideoFileName(name));
   return sortExports(films).map(exportEntryToAsset);
 }

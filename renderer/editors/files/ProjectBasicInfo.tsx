@@ -1,14 +1,17 @@
 import { RadioGroup } from 'radix-ui';
 import { type FormEvent, useId, useMemo, useRef, useState } from 'react';
+import { VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
 import { EDITING_BACKENDS, getProjectDefaultEditingBackend } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, projectFile } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   BASIC_INFO_PATH,
   BASIC_INFO_PROJECT_TYPES,
+  dataOf,
   getProjectTypeLabelKey,
   projectTypeOrGeneral,
   textKey,
+  useLoaded,
   useProjectStore,
 } from '../../stores';
 import { Button, FieldGroup, TextField } from '../../widgets';
@@ -41,6 +44,7 @@ function BasicInfoPage({ project, ...place }: { project: ProjectRecord } & FileP
   const formId = useId();
   const form = useRef<HTMLFormElement>(null);
   const stored = storedValues(project);
+  const types = useTypes(project);
   const { edits, setEdits, isLoading } = useEdits(project.id);
   const [status, setStatus] = useState<'editing' | 'saving' | 'saved' | 'failed' | 'nameless'>('editing');
   const values = { ...stored, ...edits };
@@ -129,7 +133,7 @@ function BasicInfoPage({ project, ...place }: { project: ProjectRecord } & FileP
               value={values.projectType}
               onValueChange={(projectType) => edit({ projectType: projectType as Values['projectType'] })}
             >
-              {typesFor(stored.projectType).map((type) => (
+              {types.map((type) => (
                 <RadioGroup.Item
                   key={type}
                   value={type}
@@ -164,8 +168,16 @@ function useEdits(projectId: string) {
   return { edits, setEdits, isLoading };
 }
 
-/** A short drama can become another type, but nothing becomes a short drama later. */
-function typesFor(current: Values['projectType']): readonly Values['projectType'][] {
-  const offered: readonly Values['projectType'][] = BASIC_INFO_PROJECT_TYPES;
-  return offered.includes(current) ? offered : [current, ...offered];
+/**
+ * The types that the project has what it takes for: a short drama is made as one, and only a breakdown can be
+ * replicated.
+ */
+function useTypes(project: ProjectRecord): Values['projectType'][] {
+  const current = projectTypeOrGeneral(project.projectType);
+  const brief = projectFile(project.id, VUDEZI_BRIEF_FILE_NAME);
+  const breakdown = useLoaded(project.id, async () => dataOf(await appBridge.file.exists(brief), '').exists);
+  const types = new Set<Values['projectType']>(BASIC_INFO_PROJECT_TYPES);
+  if (breakdown.state !== 'ready' || !breakdown.value) types.delete('viral-replicate');
+  if (project.shortDramaProfile) types.add('short-drama');
+  return [...types.add(current)];
 }

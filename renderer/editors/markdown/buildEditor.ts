@@ -153,7 +153,7 @@ function showMissingImage({ target }: Event): void {
 
 type ImageSchema = Parameters<Parameters<typeof imageBlockSchema.extendSchema>[0]>[0];
 
-/** The kit keeps an image's size where Markdown has its alternative text; here a text that is no size stays. */
+/** The kit keeps an image's size, "1.50", where Markdown has its alternative text; here any other text stays. */
 function keepAltText(original: ImageSchema): ImageSchema {
   return (ctx) => {
     const schema = original(ctx);
@@ -164,7 +164,7 @@ function keepAltText(original: ImageSchema): ImageSchema {
         ...schema.parseMarkdown,
         runner: (state, node, type) => {
           const text = String(node.alt ?? '');
-          const ratio = Number(text) || 0;
+          const ratio = /^\d\.\d\d$/.test(text) ? Number(text) : 0;
           const attrs = { src: node.url, caption: node.title ?? '', ratio: ratio || 1 };
           state.addNode(type, { ...attrs, alt: ratio ? '' : text });
         },

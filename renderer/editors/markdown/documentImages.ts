@@ -1,6 +1,6 @@
 import { projectFilePageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
-import { toLocalPath } from '../../../common/paths';
+import { decodeAddress, toLocalPath } from '../../../common/paths';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
 import { mediaPageUrl, useToastStore } from '../../widgets';
@@ -21,14 +21,6 @@ export function localImageUrl(address: string, projectId: string, folder = ''): 
   if (!path || /^[a-z][a-z0-9+.-]+:/i.test(path)) return undefined;
   const isAbsolute = /^([a-z]:)?[/\\]/i.test(path);
   return projectFilePageUrl(projectId, isAbsolute ? path : resolveRelative(folder, path));
-}
-
-export function decodeAddress(address: string): string {
-  try {
-    return decodeURIComponent(address);
-  } catch {
-    return address;
-  }
 }
 
 /** Puts a picture the user dropped or pasted among the project's assets. Answers its address there, or "". */

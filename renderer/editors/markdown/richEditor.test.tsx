@@ -121,6 +121,8 @@ test.each([
   '他说~~「走」~~，**（笑）**走了 **![a](a.png)**',
   '#\n\n- ![a](a.png)\n- - b',
   '- a\n\n  -\n  - b',
+  // Only the last one is a size.
+  '![2024](a.png)\n\n![3](a.png)\n\n![1.50](a.png)',
 ])('%s is written as it was read', async (markdown) => {
   const { editor, heard } = await open('');
   editor.insertMarkdown(markdown);

@@ -1,6 +1,6 @@
-import { baseNameOf } from '../../../common/paths';
+import { baseNameOf, decodeAddress } from '../../../common/paths';
 import { t, uiLanguage } from '../../language';
-import { decodeAddress, localImageUrl } from '../markdown/documentImages';
+import { localImageUrl } from '../markdown/documentImages';
 import { withPictureAddresses } from './articlePictures';
 
 /** An article as "publish_article" takes it. */

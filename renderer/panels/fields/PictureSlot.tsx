@@ -1,5 +1,6 @@
 import { Eye, Plus, X } from 'lucide-react';
 import { useState } from 'react';
+import { nameOfAddress } from '../../../common/paths';
 import { useTranslation } from '../../language';
 import { joinClassNames, Thumbnail, Tooltip } from '../../widgets';
 import { MediaPreviewDialog } from '../stock/MediaPreviewDialog';
@@ -40,24 +41,13 @@ export function PictureSlot(props: PictureSlotProps) {
       {isViewed && (
         <MediaPreviewDialog
           src={url}
-          name={pictureName(url)}
+          name={url.startsWith('asset://') ? nameOfAddress(url) : 'image'}
           isVideo={false}
           onClose={() => setViewed(false)}
         />
       )}
     </figure>
   );
-}
-
-/** What the file of a stored address is called. */
-function pictureName(url: string): string {
-  const name = /^asset:\/\/[^/]+\/[^/]+\/(.+)$/.exec(url)?.[1];
-  if (!name) return 'image';
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name; // a stray "%"
-  }
 }
 
 interface AddPictureProps {

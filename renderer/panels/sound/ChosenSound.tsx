@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
+import { nameOfAddress } from '../../../common/paths';
 import { useTranslation } from '../../language';
 import { Badge, IconButton, sharedAudioPlayer, WaveformPlayer } from '../../widgets';
 import './sound.css';
@@ -17,7 +18,7 @@ interface ChosenSoundProps {
 
 /** A sound that something is made from. It falls silent when another one takes its place. */
 export function ChosenSound(props: ChosenSoundProps) {
-  const { url, name = soundFileName(url), origin, disabled, onRemove } = props;
+  const { url, name = nameOfAddress(url), origin, disabled, onRemove } = props;
   const { t } = useTranslation();
   useEffect(
     () => () => {
@@ -39,18 +40,4 @@ export function ChosenSound(props: ChosenSoundProps) {
       <WaveformPlayer audioUrl={url} variant="strip" />
     </div>
   );
-}
-
-/** What the file of an address is called, as people read it. */
-export function soundFileName(url: string): string {
-  const name =
-    url
-      .replace(/[?#].*$/, '')
-      .split('/')
-      .at(-1) ?? '';
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name; // a stray "%"
-  }
 }

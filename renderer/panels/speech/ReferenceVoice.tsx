@@ -1,11 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { toProjectAssetUrl } from '../../../common/assets';
+import { nameOfAddress } from '../../../common/paths';
 import type { ReferenceAudioImport } from '../../../common/series';
 import { AssetPickerModal } from '../../editors';
 import { useTranslation } from '../../language';
 import { latestOnly, useProjectStore } from '../../stores';
 import { Button, useToastStore } from '../../widgets';
-import { ChosenSound, soundFileName } from '../sound/ChosenSound';
+import { ChosenSound } from '../sound/ChosenSound';
 import { refuseReferenceVoice } from '../sound/refuseReferenceVoice';
 import { useSoundPreview } from '../sound/useSoundPreview';
 import { VoiceSelect } from './VoiceSelect';
@@ -99,7 +100,7 @@ export function ReferenceVoice(props: ReferenceVoiceProps) {
       {url ? (
         <ChosenSound
           url={url}
-          name={name ?? (voiceId ? (voice?.name ?? text('voiceLibrary')) : soundFileName(url))}
+          name={name ?? (voiceId ? (voice?.name ?? text('voiceLibrary')) : nameOfAddress(url))}
           disabled={disabled}
           onRemove={clear}
         />

@@ -10,7 +10,7 @@ import { FormLabel } from '../fields';
 import { closeNodePanel } from '../frame/closeNodePanel';
 import { NodePanelFrame } from '../frame/NodePanelFrame';
 import type { NodePanelProps } from '../panelTypes';
-import { changeShots, deleteShot } from './storyboardEdits';
+import { changeShots, deleteShot, removeColumn } from './storyboardEdits';
 import './storyboardPanel.css';
 
 const COPIED_SHOWN_MS = 1500;
@@ -71,7 +71,7 @@ function ShotRow({ nodeId, shot }: { nodeId: string; shot: StoryboardShot }) {
   );
 }
 
-function Columns({ data, onUpdate }: NodePanelProps<'storyboard'>) {
+function Columns({ nodeId, data, onUpdate }: NodePanelProps<'storyboard'>) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.storyboard.${key}`);
   const { customColumns } = data;
@@ -125,11 +125,7 @@ function Columns({ data, onUpdate }: NodePanelProps<'storyboard'>) {
       {customColumns.map(({ key, label }) => (
         <div key={key} className="shots-panel__row">
           <span className="tl-one-line">{label}</span>
-          <IconButton
-            label={t('common.remove')}
-            // The shots keep what they hold under its key.
-            onClick={() => onUpdate({ customColumns: customColumns.filter((column) => column.key !== key) })}
-          >
+          <IconButton label={t('common.remove')} onClick={() => removeColumn(nodeId, key)}>
             <X size={16} />
           </IconButton>
         </div>

@@ -40,6 +40,20 @@ export function deleteShot(nodeId: string, shotId: string): void {
     );
 }
 
+/** A column that the user has added. The shots keep what they hold under its key. */
+export function removeColumn(nodeId: string, key: string): void {
+  useCanvasStore.getState().editWithUndo(({ nodes, edges }) => ({
+    nodes: mapNodes(nodes, (node) => {
+      if (node.id !== nodeId || !isNodeOf(node, 'storyboard')) return node;
+      const { [key]: _gone, ...widths } = node.data.columnWidths ?? {};
+      const customColumns = node.data.customColumns.filter((column) => column.key !== key);
+      const columnWidths = Object.keys(widths).length > 0 ? widths : undefined;
+      return { ...node, data: { ...node.data, customColumns, columnWidths } };
+    }),
+    edges,
+  }));
+}
+
 export function changeShots(nodeId: string, change: ChangeShots): void {
   useCanvasStore.getState().editCanvas((canvas) => withShots(canvas, nodeId, change));
 }

@@ -56,6 +56,18 @@ test('a shot that is deleted takes its links along, and the others move up', asy
   expect(shots()[2]).toMatchObject({ shotNumber: 3, scene: '', shotType: '', duration: 0 });
 });
 
+test('a column that was removed comes back with its texts', async () => {
+  const board = () => useCanvasStore.getState().nodes[0]!.data as CanvasNodeData['storyboard'];
+  const customColumns = [{ key: 'prop', label: 'Props' }];
+  const written = board().shots.map((shot) => ({ ...shot, customFields: { prop: 'umbrella' } }));
+  const data = { shots: written, customColumns, columnWidths: { prop: 200 } };
+  await act(async () => useCanvasStore.getState().patchNodeData('board', data));
+  await page.click(page.button('Remove'));
+  expect(board()).toMatchObject({ customColumns: [] });
+  await act(async () => useCanvasStore.getState().undo());
+  expect(board()).toMatchObject(data);
+});
+
 test('the chosen shot is edited field by field; a length can be typed with its fraction', async () => {
   await page.click(page.button('2fog'));
   const length = page.container.querySelector<HTMLInputElement>('input[type="number"]')!;

@@ -6,12 +6,14 @@ import { useTranslation } from '../../language';
 import {
   Button,
   DeleteDialog,
+  leavePage,
   Notice,
   offerDownload,
   Tabs,
   TextField,
   UnsavedDialog,
   useEscape,
+  useLeaveQuestion,
 } from '../../widgets';
 import { CharacterFields, PersonalityFields, PlatformTemplateFields } from './PersonaFields';
 import { type PersonaForm, toPersonaContent, toPersonaForm, withTypedTags } from './personaForm';
@@ -40,7 +42,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const [isBusy, setIsBusy] = useState(false);
   const [firstForm] = useState(form);
   const [savedForm, setSavedForm] = useState<PersonaForm>();
-  const [isLeaving, setIsLeaving] = useState(false);
+  const [leave, setLeave] = useState<() => void>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [failure, setFailure] = useState('');
   const store = usePersonaStore.getState();
@@ -52,8 +54,8 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   }
 
   const isTyped = form !== (savedForm ?? firstForm);
-  const leaveOrAsk = () => (isTyped ? setIsLeaving(true) : onClose());
-  useEscape(leaveOrAsk);
+  useLeaveQuestion((way) => setLeave(() => way), isTyped);
+  useEscape(() => leavePage(onClose));
 
   async function attempt(work: () => Promise<unknown>) {
     setIsBusy(true);
@@ -62,7 +64,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
     setIsBusy(false);
   }
 
-  function save({ thenClose = false } = {}) {
+  function save(thenLeave = id ? undefined : onClose) {
     if (!form.name) return setFailure(t('persona.nameRequired'));
     const whole = withTypedTags(form);
     setForm(whole);
@@ -74,7 +76,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
       } else {
         await store.create(content);
       }
-      if (!id || thenClose) onClose();
+      thenLeave?.();
     });
   }
 
@@ -144,14 +146,14 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
           {t('persona.save')}
         </Button>
       </footer>
-      {isLeaving && (
+      {leave && (
         <UnsavedDialog
           title={form.name || t('persona.new')}
-          onClose={() => setIsLeaving(false)}
-          onDiscard={onClose}
+          onClose={() => setLeave(undefined)}
+          onDiscard={leave}
           onSave={() => {
-            setIsLeaving(false);
-            save({ thenClose: true });
+            setLeave(undefined);
+            save(leave);
           }}
         />
       )}

@@ -14,6 +14,7 @@ import {
   Button,
   Field,
   LinkIcon,
+  leavePage,
   ModelCombobox,
   ModelsIcon,
   Notice,
@@ -75,7 +76,9 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
         isLoggedIn ? (
           <Badge tone="success">{t('settings.gateway.fromAccount')}</Badge>
         ) : (
-          hasHostedService() && <Button onClick={() => navigate('/account')}>{t('account.signIn')}</Button>
+          hasHostedService() && (
+            <Button onClick={() => leavePage(() => navigate('/account'))}>{t('account.signIn')}</Button>
+          )
         )
       }
     >

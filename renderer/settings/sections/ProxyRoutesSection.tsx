@@ -32,8 +32,9 @@ export function ProxyRoutesSection({ localSettings, setLocalSettings }: SectionP
       </button>
       {isOpen && (
         <>
+          <p className="proxy-routes__note">{t('settings.proxyRoutesUnused')}</p>
           {proxyRoutes.length === 0 && (
-            <p className="proxy-routes__none">
+            <p className="proxy-routes__note">
               <strong>{t('settings.noRoutes')}</strong>
               {t('settings.noRoutesDesc')}
             </p>

@@ -16,5 +16,7 @@ export async function openEpisode(
     useToastStore.getState().addToast({ message: explainRefusal(error) });
     return;
   }
-  openCanvas({ projectId, episodeId }, navigate);
+  // Another project may have been opened meanwhile.
+  const { activeProject } = useProjectStore.getState();
+  if (activeProject?.id === projectId) openCanvas({ projectId, episodeId }, navigate);
 }

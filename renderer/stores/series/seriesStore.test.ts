@@ -1,10 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
-import { buildNarratorCharacter, normalizeCharacter } from '../../../common/series';
+import type { ProjectRecord } from '../../../common/project';
+import { buildNarratorCharacter, keepFace, normalizeCharacter } from '../../../common/series';
+import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
+import { useProjectStore } from '../projects/useProjectStore';
+import { useMediaTaskStore } from '../tasks/useMediaTaskStore';
 import { explainRefusal } from './explainRefusal';
+import { openEpisode } from './openEpisode';
 import { NOTHING_OF_A_SERIES } from './SeriesFacts';
 import { useSeriesStore } from './useSeriesStore';
 
@@ -58,12 +63,57 @@ test('of a picture four references go along, and a change names its fields alone
   });
   await store().updateCharacter('a', 'char-lin', { age: '30' });
   expect(bridge.asked[0]?.[1]).toEqual({ projectId: 'a', id: 'char-lin', record: { age: '30' } });
-  await store().generateCharacterAnchor('a', 'char-lin', undefined, ['', '1', '2', '3', '4', '5']);
+  await store().generateCharacterAnchor('a', 'char-lin', {
+    referenceImages: ['', '1', '2', '3', '4', '5'],
+  });
   expect(ordered(bridge)[0]?.[1]).toMatchObject({
     label: 'Anchor · 林',
     prompt: expect.stringContaining('Fixed traits (verbatim): 短发.'),
     referenceImageDataUrls: ['1', '2', '3', '4'],
   });
+});
+
+test('a face is kept where the present picture was drawn from other words', async () => {
+  const anchorImageUrl = 'asset://a/anchors/characters/char-lin.jpg';
+  const lin = normalizeCharacter({ id: 'char-lin', fixedTraits: ['短发'], anchorImageUrl });
+  const bridge = installTestBridge({
+    'series:listCharacters': ipcOk({ characters: [lin] }),
+    'visual-spec:read': ipcFail('none'),
+    'series:generateCharacterAnchor': { success: true, taskId: '1' },
+  });
+  await store().loadCharacters('a');
+  const order = async (drawnFrom: string) => {
+    const task = {
+      status: 'completed',
+      assetUrl: anchorImageUrl,
+      request: { characterId: 'char-lin', prompt: drawnFrom },
+    };
+    useMediaTaskStore.setState({ tasks: [task as unknown as MediaTaskItem] });
+    await store().generateCharacterAnchor('a', 'char-lin');
+    return ordered(bridge).at(-1)?.[1] as { prompt: string; keepsFace?: boolean };
+  };
+  const { prompt, keepsFace } = await order('长发');
+  expect(keepsFace).toBe(true);
+  expect((await order(keepFace(prompt))).keepsFace).toBeUndefined();
+});
+
+test('an episode leads to its canvas only while its project is open', async () => {
+  const series = { id: 'a', seriesMode: 'multi', episodes: [] } as unknown as ProjectRecord;
+  const navigate = vi.fn();
+  const openWhile = async (meanwhile: () => void) => {
+    useProjectStore.setState({ activeProject: series });
+    installTestBridge({
+      'project:update': () => {
+        meanwhile();
+        return ipcOk(series);
+      },
+    });
+    await openEpisode('a', 'ep-002', navigate);
+  };
+  await openWhile(() => useProjectStore.setState({ activeProject: { id: 'b' } as ProjectRecord }));
+  expect(navigate).not.toHaveBeenCalled();
+  await openWhile(() => {});
+  expect(navigate).toHaveBeenCalledOnce();
 });
 
 test('progress is read one at a time, and once more for all who asked meanwhile', async () => {

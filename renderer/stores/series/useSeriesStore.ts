@@ -18,12 +18,22 @@ import { loadInto } from '../loadInto';
 import { oneAfterAnother } from '../oneAfterAnother';
 import { useProjectStore } from '../projects/useProjectStore';
 import { readVisualSpec } from '../projects/visualSpec';
+import { useMediaTaskStore } from '../tasks/useMediaTaskStore';
+import { promptOfPortrait } from './portrait';
 import {
   type AnchorKind,
   type BatchAnchorSummary,
   NOTHING_OF_A_SERIES,
   type SeriesFacts,
 } from './SeriesFacts';
+
+interface PortraitWish {
+  /** The character's own, or built, unless one is given. */
+  prompt?: string;
+  referenceImages?: readonly string[];
+  /** The present picture goes along; by itself it does where that was drawn from other words. */
+  keepsFace?: boolean;
+}
 
 interface SeriesStore {
   /** By project id: nothing of one series is ever shown, or ordered, in another. */
@@ -37,13 +47,8 @@ interface SeriesStore {
   addLocation(projectId: string, name: string): Promise<string>;
   /** Writes the given fields alone; one without a value is emptied. */
   updateCharacter(projectId: string, characterId: string, changes: Partial<SeriesCharacter>): Promise<void>;
-  /** Orders the reference picture; the prompt is the character's own, or built, unless one is given. */
-  generateCharacterAnchor(
-    projectId: string,
-    characterId: string,
-    prompt?: string,
-    referenceImages?: readonly string[],
-  ): Promise<void>;
+  /** Orders the reference picture. */
+  generateCharacterAnchor(projectId: string, characterId: string, wish?: PortraitWish): Promise<void>;
   generateLocationAnchor(
     projectId: string,
     locationId: string,
@@ -93,17 +98,19 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
     projectId: string,
     character: SeriesCharacter,
     spec: VisualSpec | null,
-    override?: string,
-    images: readonly string[] = [],
+    wish: PortraitWish = {},
   ): Promise<string> {
-    const pictures = images.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES);
-    const prompt = resolveCharacterAnchorPrompt(character, spec, override);
+    const pictures = wish.referenceImages?.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES) ?? [];
+    const prompt = resolveCharacterAnchorPrompt(character, spec, wish.prompt);
+    const { tasks } = useMediaTaskStore.getState();
+    const { keepsFace = prompt !== promptOfPortrait(tasks, character, spec) } = wish;
     return taskOf(
       appBridge.series.generateCharacterAnchor({
         projectId,
         characterId: character.id,
         prompt,
         label: `Anchor · ${character.name}`,
+        ...(keepsFace && { keepsFace }),
         ...(pictures.length > 0 && { referenceImageDataUrls: pictures }),
       }),
     );
@@ -202,10 +209,10 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
       await get().loadCharacters(projectId);
     },
 
-    async generateCharacterAnchor(projectId, characterId, prompt, referenceImages) {
+    async generateCharacterAnchor(projectId, characterId, wish) {
       const character = factsOf(projectId).characters.find(({ id }) => id === characterId);
       if (!character) throw new Error('Character not found');
-      await orderCharacterAnchor(projectId, character, await lookOf(projectId), prompt, referenceImages);
+      await orderCharacterAnchor(projectId, character, await lookOf(projectId), wish);
       await get().loadCharacters(projectId);
     },
     async generateLocationAnchor(projectId, locationId, timeVariantId, prompt) {

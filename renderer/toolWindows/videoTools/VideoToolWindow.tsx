@@ -1,6 +1,6 @@
 import { Clapperboard } from 'lucide-react';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
-import { baseNameOf } from '../../../common/paths';
+import { nameOfAddress } from '../../../common/paths';
 import type { VideoQueueItem } from '../../../common/tasks';
 import type { ToolRoute } from '../../../common/toolWindows';
 import { hasHostedService } from '../../hasHostedService';
@@ -105,9 +105,7 @@ function Tool(props: VideoToolWindowProps) {
         result && (
           <>
             <h2>{titleOf(result)}</h2>
-            <span className="tl-one-line">
-              {result.url && decodeURIComponent(baseNameOf(result.url.split('?')[0]!))}
-            </span>
+            <span className="tl-one-line">{result.url && nameOfAddress(result.url)}</span>
           </>
         )
       }

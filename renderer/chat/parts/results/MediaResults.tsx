@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react';
 import { useState } from 'react';
-import { baseNameOf } from '../../../../common/paths';
+import { baseNameOf, nameOfAddress } from '../../../../common/paths';
 import { useTranslation } from '../../../language';
 import { formatFileSize } from '../../../stores';
 import {
@@ -24,7 +24,7 @@ export function AudioResult({ url }: { url: string }) {
   if (isBroken) {
     return (
       <Notice tone="danger">
-        {t('chat.audioLoadError')} · {baseNameOf(decodeURI(url))}
+        {t('chat.audioLoadError')} · {nameOfAddress(url)}
       </Notice>
     );
   }
@@ -42,7 +42,7 @@ export function VideoResult({ url }: { url: string }) {
   if (isBroken) {
     return (
       <Notice tone="danger">
-        {t('chat.videoLoadError')} · {baseNameOf(decodeURI(url))}
+        {t('chat.videoLoadError')} · {nameOfAddress(url)}
       </Notice>
     );
   }

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { CHARACTER_ROLES, type SeriesCharacter } from '../../../../common/series';
+import { MAX_REFERENCE_IMAGES } from '../../../../common/visualSpec';
 import { useTranslation } from '../../../language';
 import { explainRefusal, useSeriesStore } from '../../../stores';
 import {
@@ -7,10 +8,12 @@ import {
   Dialog,
   Field,
   FieldGroup,
+  leavePage,
   Select,
   TextArea,
   TextField,
   UnsavedDialog,
+  useLeaveQuestion,
 } from '../../../widgets';
 import { AnchorSheet } from './AnchorSheet';
 import { CharacterVoiceSection } from './CharacterVoiceSection';
@@ -50,12 +53,16 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
   const [images, setImages] = useState<readonly string[]>([]);
   const [isSaving, setSaving] = useState(false);
   const [saveError, setSaveError] = useState<string>();
-  const [isLeaving, setLeaving] = useState(false);
+  const [leave, setLeave] = useState<() => void>();
 
   const isGenerating = anchorStatus === 'generating' || orders.isSending(id);
   const isVoiceChanged = isVoiceDraftDirty(character, voice);
   const isDirty = edits.isDirty || isVoiceChanged;
+  useLeaveQuestion((way) => setLeave(() => way), isDirty);
   const failure = saveError ?? refusal;
+  const hasRoom = images.length < MAX_REFERENCE_IMAGES;
+  const portrait =
+    edits.keepsFace && hasRoom && anchorImageUrl?.startsWith('asset://') ? anchorImageUrl : undefined;
 
   function change(field: Partial<CharacterDraft>): void {
     setSaveError(undefined);
@@ -79,15 +86,15 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
     setVoice(undefined);
   }
 
-  async function save(): Promise<void> {
-    setLeaving(false);
+  async function save(thenLeave = onClose): Promise<void> {
+    setLeave(undefined);
     if (isSaving || !isDirty || !edits.hasName) return;
     setSaving(true);
     setSaveError(undefined);
     try {
       await saveVoice();
       await saveProfile();
-      onClose();
+      thenLeave();
     } catch (error) {
       setSaveError(`${t('fileEditor.saveFailed')} · ${explainRefusal(error)}`);
       setSaving(false);
@@ -99,7 +106,11 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
     setSaveError(undefined);
     await orders.order(id, async () => {
       await saveProfile();
-      await useSeriesStore.getState().generateCharacterAnchor(projectId, id, edits.ownPrompt, images);
+      await useSeriesStore.getState().generateCharacterAnchor(projectId, id, {
+        prompt: edits.ownPrompt,
+        referenceImages: images,
+        keepsFace: portrait !== undefined,
+      });
     });
   }
 
@@ -109,7 +120,7 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
         title={text('editProfile')}
         width={1040}
         mustAnswer={isSaving}
-        onClose={() => (isDirty ? setLeaving(true) : onClose())}
+        onClose={() => leavePage(onClose)}
         footer={
           <>
             {failure && (
@@ -174,15 +185,40 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
                 />
               </FieldGroup>
             </div>
-            <Field label={t('canvas.aiImage.prompt')}>
+            <Field label={text('profileTraits')} hint={text('profileTraitsHint')}>
+              <TextArea
+                className="character-editor__traits"
+                rows={3}
+                placeholder={text('profileTraitsPlaceholder')}
+                value={draft.fixedTraits}
+                onChange={({ target }) => change({ fixedTraits: target.value })}
+              />
+            </Field>
+            <section className="character-editor__group">
+              <header>
+                <h3>{t('canvas.aiImage.prompt')}</h3>
+                {edits.isPromptTyped && (
+                  <>
+                    <small>{text('anchorPromptOwn')}</small>
+                    <Button onClick={edits.buildPrompt}>{text('anchorPromptBuild')}</Button>
+                  </>
+                )}
+              </header>
               <TextArea
                 rows={8}
+                aria-label={t('canvas.aiImage.prompt')}
                 placeholder={text('anchorPromptPlaceholder')}
                 value={prompt}
                 onChange={({ target }) => edits.typePrompt(target.value)}
               />
-            </Field>
-            <ReferenceImages images={images} disabled={isGenerating} onChange={setImages} />
+            </section>
+            <ReferenceImages
+              portrait={portrait}
+              images={images}
+              disabled={isGenerating}
+              onChange={setImages}
+              onRemovePortrait={edits.letFaceGo}
+            />
             <CharacterVoiceSection
               character={character}
               draft={voice}
@@ -195,12 +231,12 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
           </div>
         </div>
       </Dialog>
-      {isLeaving && (
+      {leave && (
         <UnsavedDialog
           title={edits.name}
-          onClose={() => setLeaving(false)}
-          onDiscard={onClose}
-          onSave={() => void save()}
+          onClose={() => setLeave(undefined)}
+          onDiscard={leave}
+          onSave={() => void save(leave)}
         />
       )}
     </>

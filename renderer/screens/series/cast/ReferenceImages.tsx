@@ -5,16 +5,21 @@ import { AddPicture, PictureSlot } from '../../../panels';
 import { useToastStore } from '../../../widgets';
 
 interface ReferenceImagesProps {
+  /** The present picture, while it goes along. */
+  portrait?: string;
   /** As addresses that hold all of a picture: they go with one order and are kept nowhere. */
   images: readonly string[];
   disabled: boolean;
   onChange: (change: (images: readonly string[]) => readonly string[]) => void;
+  onRemovePortrait: () => void;
 }
 
-export function ReferenceImages({ images, disabled, onChange }: ReferenceImagesProps) {
+export function ReferenceImages(props: ReferenceImagesProps) {
+  const { portrait, images, disabled, onChange, onRemovePortrait } = props;
   const { t } = useTranslation();
   const text = (key: string, values?: Record<string, number>) => t(`shortDrama.characters.${key}`, values);
-  const isFull = images.length >= MAX_REFERENCE_IMAGES;
+  const count = images.length + (portrait ? 1 : 0);
+  const isFull = count >= MAX_REFERENCE_IMAGES;
 
   async function add(): Promise<void> {
     const picked = await pickImageAsDataUrl();
@@ -28,10 +33,17 @@ export function ReferenceImages({ images, disabled, onChange }: ReferenceImagesP
   return (
     <section className="character-editor__group">
       <header>
-        <h3>{text('anchorReferenceImages', { count: images.length, max: MAX_REFERENCE_IMAGES })}</h3>
+        <h3>{text('anchorReferenceImages', { count, max: MAX_REFERENCE_IMAGES })}</h3>
         <small>{text('anchorReferenceHint')}</small>
       </header>
       <div className="picture-slots">
+        {portrait && (
+          <PictureSlot
+            url={portrait}
+            removeLabel={text('anchorReferenceRemove')}
+            onRemove={disabled ? undefined : onRemovePortrait}
+          />
+        )}
         {images.map((image, index) => (
           <PictureSlot
             // biome-ignore lint/suspicious/noArrayIndexKey: one picture may be there twice

@@ -16,6 +16,13 @@ test.each<[Partial<SeriesCharacter>, Partial<CharacterDraft>, object]>([
   [{ name: '林' }, { name: ' 林 ' }, {}],
   [{ name: '林', age: '28' }, { age: ' ' }, { age: undefined }],
   [{ name: '林', identity: '店主' }, { name: '林晨' }, { name: '林晨' }],
+  [{ name: '林', fixedTraits: ['长发 ', '痣'] }, { fixedTraits: '长发\n\n 痣\n' }, {}],
+  [
+    { name: '林', fixedTraits: ['长发', '痣'] },
+    { fixedTraits: '短发\n痣\n' },
+    { fixedTraits: ['短发', '痣'] },
+  ],
+  [{ name: '林', fixedTraits: ['长发'] }, { fixedTraits: ' ' }, { fixedTraits: [] }],
   // The name alone tells the rest: what is changed must not take the others with it, nor come back.
   [older, { age: '30' }, { age: '30' }],
   [older, { name: '林' }, { name: '林', identity: '女主，霸总', gender: 'female' }],

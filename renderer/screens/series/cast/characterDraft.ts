@@ -1,3 +1,4 @@
+import { isSame } from '../../../../common/json';
 import {
   type CharacterProfile,
   type ReferenceAudioImport,
@@ -12,25 +13,42 @@ export interface CharacterDraft {
   gender: '' | NonNullable<CharacterProfile['gender']>;
   identity: string;
   role: CharacterProfile['role'];
+  /** One a line. */
+  fixedTraits: string;
 }
 
-const FIELDS = ['name', 'age', 'gender', 'identity', 'role'] as const satisfies (keyof CharacterDraft)[];
+const FIELDS = [
+  'name',
+  'age',
+  'gender',
+  'identity',
+  'role',
+  'fixedTraits',
+] as const satisfies (keyof CharacterDraft)[];
 /** An older name tells these as well. */
 const TOLD_BY_NAME = ['name', 'gender', 'identity'] as const;
 
 export function toCharacterDraft(character: SeriesCharacter): CharacterDraft {
   const { name, age = '', gender = '', identity = '', role } = resolveCharacterProfile(character);
-  return { name, age, gender, identity, role };
+  return { name, age, gender, identity, role, fixedTraits: character.fixedTraits.join('\n') };
+}
+
+/** As the file keeps it. */
+function storedValue(draft: CharacterDraft, field: keyof CharacterDraft): string | string[] | undefined {
+  const text = draft[field].trim();
+  if (field === 'name') return text;
+  if (field !== 'fixedTraits') return text || undefined;
+  return text.split('\n').flatMap((line) => line.trim() || []);
 }
 
 /** What has to be written for a character to have this profile: its other fields may be changing meanwhile. */
 export function changedProfile(character: SeriesCharacter, draft: CharacterDraft): Partial<SeriesCharacter> {
   const before = toCharacterDraft(character);
-  const wanted = (field: keyof CharacterDraft) =>
-    field === 'name' ? draft.name.trim() : draft[field].trim() || undefined;
   const pick = (fields: readonly (keyof CharacterDraft)[]) =>
-    Object.fromEntries(fields.map((field) => [field, wanted(field)]));
-  const changes = pick(FIELDS.filter((field) => draft[field].trim() !== before[field]));
+    Object.fromEntries(fields.map((field) => [field, storedValue(draft, field)]));
+  const changes = pick(
+    FIELDS.filter((field) => !isSame(storedValue(draft, field), storedValue(before, field))),
+  );
   if (Object.keys(changes).length === 0) return {};
   const after = toCharacterDraft({ ...character, ...changes });
   const isTold = TOLD_BY_NAME.every((field) => after[field] === draft[field].trim());
