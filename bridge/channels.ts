@@ -27,6 +27,7 @@ export const MEMBERS = {
     get: askRecord('settings:get'),
     save: ask('settings:save'),
     validateApiKey: ask('settings:validateApiKey'),
+    listGatewayModels: ask('settings:listGatewayModels'),
     getNewApiCredentials: askRecord('settings:getNewApiCredentials'),
     resetNewApiCredentials: askRecord('settings:resetNewApiCredentials'),
     getNewApiUsage: askRecord('settings:getNewApiUsage'),

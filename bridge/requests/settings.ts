@@ -28,6 +28,14 @@ export interface SettingsRequests {
     ask: { apiKey?: string; service?: string; baseUrl?: string };
     answer: IpcResult<{ valid: boolean }>;
   };
+  /**
+   * The names that the user's own gateway lists: that of the settings, or the one whose access is given. None while the
+   * account's is in use.
+   */
+  'settings:listGatewayModels': {
+    ask: { apiKey?: string; baseUrl?: string } | undefined;
+    answer: IpcResult<string[]>;
+  };
   'settings:getNewApiCredentials': { ask: unknown; answer: ShownCredentials };
   'settings:resetNewApiCredentials': { ask: unknown; answer: ShownCredentials };
   'settings:getNewApiUsage': { ask: unknown; answer: IpcResult<GatewayUsageSummary> };

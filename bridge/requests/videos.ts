@@ -1,10 +1,13 @@
+import type { NodeOrderRequests } from '../../common/canvas';
 import type { AiVideoEditRequest, MotionReplicateRequest, SegmentToolKind } from '../../common/generation';
 import type { VideoQueueItem, VideoRequestEcho } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
 import type { TaskRequest, TaskStarted } from './tasks';
 
 interface VideoRequest {
-  ask: Omit<VideoRequestEcho, 'duration'> & Partial<Pick<VideoRequestEcho, 'duration'>>;
+  ask: Omit<VideoRequestEcho, 'duration'> &
+    Partial<Pick<VideoRequestEcho, 'duration'>> &
+    Pick<NodeOrderRequests['video:generate'], 'promptWithoutPictures'>;
   answer: TaskStarted;
 }
 

@@ -39,6 +39,7 @@ export * from './nodes/readNodes';
 export * from './nodes/references';
 export * from './nodes/settleGenerating';
 export * from './nodes/storyboardColumns';
+export * from './nodes/tellPicture';
 export * from './nodes/unused';
 export { plainStyle } from './plainStyle';
 export * from './resolveNames';

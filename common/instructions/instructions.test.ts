@@ -104,6 +104,8 @@ test('a run reads of its own kind of project alone, and everything else is the s
   expect(film).toContain('按“生成图片”');
   expect(getAgentInstructions('orchestrator', new Set(['general']), 'en')).toContain('Generate Audio');
   expect(read('general', 'series')).toContain('多集项目核心边界');
+  expect(film).not.toContain('云存储');
+  expect(read('general', 'no-storage')).toContain('云存储');
   // The writer of an article has nothing to commit.
   expect(getAgentInstructions('viral-writer', new Set(['general']))).not.toContain('## 委派产出');
   expect(film).not.toMatch(/{{|<!--/);

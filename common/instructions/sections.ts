@@ -13,8 +13,11 @@ import viralReplicate from '../../resources/instructions/shared/viral-replicate.
 import visualSpec from '../../resources/instructions/shared/visual-spec.md';
 import type { ProjectType } from '../project';
 
-/** What a run is about: its agents need to read of nothing else. "plan" is work on the files of a plan. */
-export type RunKind = ProjectType | 'series' | 'plan';
+/**
+ * What a run is about, and what it has to work with: its agents need to read of nothing else. "plan" is work on the files
+ * of a plan.
+ */
+export type RunKind = ProjectType | 'series' | 'plan' | 'web-search' | 'no-storage';
 
 /** In the order in which every agent reads them; some are for one kind of run alone. */
 const SECTIONS: [text: string, onlyFor?: RunKind][] = [
@@ -41,11 +44,12 @@ export function composeAgentInstructions(agentId: string, kinds?: ReadonlySet<Ru
 
 /**
  * An agent's own text without what only other kinds of run need: "<!-- only: tvc -->" begins such a part, and
- * "<!-- only: any -->" what is for everybody again.
+ * "<!-- only: any -->" what is for everybody again. Without `kinds` nothing is left out but what tells of a lack.
  */
 export function selectForKinds(text: string, kinds?: ReadonlySet<RunKind>): string {
   const [forAll = '', ...pieces] = text.split(/^<!-- only: (.*) -->\n/m);
-  const isWanted = (kind = '') => !kinds || kind === 'any' || kinds.has(kind as RunKind);
+  const isWanted = (kind = '') =>
+    kind === 'any' || (kinds ? kinds.has(kind as RunKind) : kind !== 'no-storage');
   return forAll + pieces.filter((_, at) => at % 2 === 1 && isWanted(pieces[at - 1])).join('');
 }
 

@@ -114,8 +114,8 @@ export default {
         'This will start batch asset generation (images, videos, audio, etc.) and may take several minutes. Continue?',
       confirmSome:
         'Media to be made: {{count}}. The others stay as they are, and the film is cut anew. Continue?',
-      textOnly:
-        'Cloud storage is not available, so the video model cannot fetch the first frames: videos will be made from text alone, and people and places may not look like the pictures. Sign in in the settings first, then start.',
+      noStorage:
+        'Talking people and cloned voices on this canvas need cloud storage, which is not available: what leads to them would be paid for, and they could not be made. Sign in in the settings first, then start.',
       starting: 'Starting…',
       generating: 'Generating…',
       resumeGenerate: 'Go on generating',
@@ -189,6 +189,7 @@ export default {
       'Output looks complete, but step status did not sync in time. You can ignore this if the result is correct.',
     streamIncompleteWarningTitle: 'Step status not synced',
     streamRetry: 'Retry',
+    openSettings: 'Open settings',
     streamRetrying: 'Retrying (attempt {{attempt}})…',
     toolApproval: {
       autoApprove: 'Auto-approve (skip all confirmations)',
@@ -276,7 +277,7 @@ export default {
     modelSelect: {
       label: 'Model',
       loading: 'Loading models…',
-      empty: 'No models available',
+      openSettings: 'Enter a model in the settings',
       title: 'Choose the chat model',
     },
     supervisorSuspend: {

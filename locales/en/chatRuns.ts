@@ -22,6 +22,7 @@ export default {
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:
       'These nodes could not be generated. To try again, use their own buttons on the canvas:',
+    madeWithoutPictures: 'was made from words alone, since the gateway refuses its pictures. {{reason}}',
     projectMissing: 'The project does not exist.',
     episodeMissing: 'The episode that this message is about no longer exists. Nothing was changed.',
     canvasNotReady: 'canvas.json is not ready yet, so the assets cannot be generated.',

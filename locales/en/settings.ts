@@ -205,6 +205,13 @@ export default {
     openEditingLibraryVoices: 'Manage voices in the editing library',
     voices: {
       title: 'Voices',
+      /** The program's own, by what the settings file and the agents call them. */
+      builtIn: {
+        脱口秀女演员: 'Comedian (woman)',
+        知性女性: 'Thoughtful woman',
+        中年女性: 'Middle-aged woman',
+        旁白: 'Narration',
+      },
       add: 'Add Voice',
       edit: 'Edit Voice',
       name: 'Name',

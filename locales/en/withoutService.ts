@@ -22,14 +22,12 @@ export default {
     },
     filmTools: {
       title: 'This tool does not work in this version',
-      text: 'It hands pictures, films and sounds to the model through the cloud storage of an account. In a film that the agents of a project have planned, videos are made from text alone.',
+      text: 'It hands films and sounds to the model through the cloud storage of an account. Videos that start from a picture are made on the canvas of a project.',
     },
     stock: {
       title: 'This version has no stock pictures and films',
       text: 'Add pictures and films from your computer to the project, and use them on the canvas and in the film.',
     },
-    firstFrames:
-      'This version has no cloud storage, from which the video model could fetch these pictures, so a single video cannot be made. In a film that the agents have planned, videos are made from text alone.',
   },
   withoutService: {
     failures: {
@@ -72,8 +70,8 @@ export default {
     },
     chat: {
       canvasReady: {
-        textOnly:
-          'This version has no cloud storage, so the video model cannot fetch the first frames: videos will be made from text alone, and people and places may not look like the pictures.',
+        noStorage:
+          'This version has no cloud storage, which talking people and cloned voices on this canvas need: what leads to them would be paid for, and they could not be made. Ask the agents to do without them first.',
       },
     },
   },

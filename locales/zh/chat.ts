@@ -112,8 +112,8 @@ export default {
       confirmStart: '确认开始',
       confirmBody: '将启动批量资产生成（图片、视频、音频等），预计需要数分钟。确认后开始？',
       confirmSome: '将制作 {{count}} 个素材，其余保持不变，然后重新剪进影片。确认后开始？',
-      textOnly:
-        '云存储还不可用，视频模型取不到首帧图片：视频只会按文字生成，人物和画面可能与图片不一致。请先在设置里登录账号，再开始。',
+      noStorage:
+        '画布上的数字人或克隆音色要用到云存储，现在还不可用：为它们准备的素材会照常计费，它们却做不出来。请先在设置里登录账号，再开始。',
       starting: '启动中…',
       generating: '生成中…',
       resumeGenerate: '继续生成',
@@ -184,6 +184,7 @@ export default {
     streamIncompleteWarning: '任务已完成，但步骤状态未及时同步。若结果正确可忽略。',
     streamIncompleteWarningTitle: '步骤状态未同步',
     streamRetry: '重试',
+    openSettings: '打开设置',
     streamRetrying: '正在重试（第 {{attempt}} 次）…',
     toolApproval: {
       autoApprove: '自动批准（跳过全部确认）',
@@ -271,7 +272,7 @@ export default {
     modelSelect: {
       label: '模型',
       loading: '加载模型中…',
-      empty: '暂无可用模型',
+      openSettings: '在设置中填写模型',
       title: '选择对话模型',
     },
     supervisorSuspend: {

@@ -18,6 +18,7 @@ export default {
     nothingEdited: '剪辑师没有改动影片。请具体说明要改哪里。',
     workflowCanceled: '工作流已取消。',
     nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',
+    madeWithoutPictures: '网关不接受它的图片，只按文字生成了。{{reason}}',
     projectMissing: '项目不存在',
     episodeMissing: '这条消息所说的那一集已经不在了，什么都没有改动',
     canvasNotReady: 'canvas.json 尚未就绪，无法启动资产生成',

@@ -202,6 +202,13 @@ export default {
     openEditingLibraryVoices: '在剪辑素材库中管理音色',
     voices: {
       title: '音色库',
+      /** The program's own, by what the settings file and the agents call them. */
+      builtIn: {
+        脱口秀女演员: '脱口秀女演员',
+        知性女性: '知性女性',
+        中年女性: '中年女性',
+        旁白: '旁白',
+      },
       add: '添加音色',
       edit: '编辑音色',
       name: '名称',

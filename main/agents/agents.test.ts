@@ -6,6 +6,7 @@ import { useFreshHome as beAtHome, makeProject, putFile } from '../../tests/proj
 import { updateSettings } from '../settings';
 import { createSkillsWorkspace } from '../skills';
 import { type HeldToolId, TOOL_SETS } from '../tools';
+import { buildCapabilityCatalog } from './capabilities';
 import { createRoster } from './createRoster';
 import { runWithAgentLlmConfig } from './llmConfig';
 import { readAgentSettings } from './readAgentSettings';
@@ -116,7 +117,10 @@ test('damaged settings of an agent do not count, and those of older versions sti
 
 test('tools for one kind of project, and for files, are offered only where they are of use', async () => {
   const { agents } = await makeRoster();
-  const offered = async (id: 'orchestrator' | 'viral-writer', context: Record<string, string>) => {
+  const offered = async (
+    id: 'orchestrator' | 'viral-writer' | 'researcher',
+    context: Record<string, string>,
+  ) => {
     const requestContext = new RequestContext(Object.entries(context));
     const { tools: given } = agents[id].config;
     return Object.keys(typeof given === 'function' ? await given({ requestContext }) : {});
@@ -127,6 +131,12 @@ test('tools for one kind of project, and for files, are offered only where they 
   expect(await offered('orchestrator', { projectId: 'film' })).not.toContain(question);
   expect(await offered('orchestrator', { projectId: 'drama' })).toContain(question);
   expect(await offered('orchestrator', { projectId: 'film' })).not.toContain('patch_canvas_json');
+  expect(await offered('researcher', { projectId: 'film' })).not.toContain('web_search');
+  await updateSettings((settings) => ({ ...settings, searxng: { baseUrl: 'https://search.test' } }));
+  expect(await offered('researcher', { projectId: 'film' })).toContain('web_search');
+  // Its keys come with the account.
+  const shown = (await buildCapabilityCatalog()).tools.map(({ id }) => id);
+  expect([shown.includes('web_search_tool'), shown.includes('pexels_search_tool')]).toEqual([true, false]);
   const article = { projectId: 'film', workflowId: 'article', workflowRunId: 'r', workflowStepId: 'article' };
   const writers = ['workspace_write_file', 'workspace_edit_file', 'commit_plan_artifact'];
   expect(await offered('viral-writer', { projectId: 'film' })).toEqual(expect.arrayContaining(writers));

@@ -1,8 +1,9 @@
 import type { AgentCapability, CapabilityCatalog, ToolCapability } from '../../common/skills';
 import { WORKSPACE_TOOL_IDS } from '../../platform/agents';
 import { translateMain } from '../requests';
+import { hasHostedService } from '../service-config';
 import { listSkillDocs } from '../skills';
-import { TOOL_IDS, type ToolId } from '../tools';
+import { findSearchServer, TOOL_IDS, type ToolId } from '../tools';
 
 // What the agents can do, as the windows show it.
 
@@ -140,7 +141,11 @@ export const AGENT_CATALOG: readonly AgentCapability[] = [
 ];
 
 export async function buildCapabilityCatalog(): Promise<CapabilityCatalog> {
-  const tools = TOOL_CATALOG.map((tool) => ({
+  const missing = [
+    !hasHostedService() && 'pexels_search_tool',
+    !(await findSearchServer()) && 'web_search_tool',
+  ];
+  const tools = TOOL_CATALOG.filter(({ id }) => !missing.includes(id)).map((tool) => ({
     ...tool,
     name: translateMain(`skills.tools.${tool.id}.name`),
     description: translateMain(`skills.tools.${tool.id}.purpose`),

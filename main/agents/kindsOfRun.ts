@@ -3,7 +3,8 @@ import { isSeriesWorkspace } from '../../common/series';
 import type { AgentTool, RequestContext, ToolMap } from '../../platform/agents';
 import { projectTypeOrDefault } from '../instructions';
 import { readProjectById } from '../projects';
-import { getContextWorkflowStep, TOOL_IDS } from '../tools';
+import { knownGatewaySource } from '../settings';
+import { findSearchServer, getContextWorkflowStep, TOOL_IDS } from '../tools';
 
 /** What the agents of a run are told about, and given tools for. Nothing is known outside of a project. */
 export async function kindsOfRun(requestContext: RequestContext): Promise<ReadonlySet<RunKind> | undefined> {
@@ -13,6 +14,9 @@ export async function kindsOfRun(requestContext: RequestContext): Promise<Readon
   const kinds = new Set<RunKind>([projectTypeOrDefault(project.projectType)]);
   if (isSeriesWorkspace(project)) kinds.add('series');
   if (getContextWorkflowStep({ requestContext })?.workflowId !== 'article') kinds.add('plan');
+  if (await findSearchServer()) kinds.add('web-search');
+  // The account that gives the gateway gives the storage, too.
+  if (knownGatewaySource() === 'local') kinds.add('no-storage');
   return kinds;
 }
 
@@ -20,6 +24,7 @@ export async function kindsOfRun(requestContext: RequestContext): Promise<Readon
 const ONLY_FOR: Record<string, RunKind> = {
   [TOOL_IDS.confirmShortDramaAdaptation]: 'short-drama',
   [TOOL_IDS.patchVudeziBrief]: 'viral-replicate',
+  [TOOL_IDS.webSearch]: 'web-search',
   // What an agent says in the run of an article is its file already.
   [TOOL_IDS.commitPlanArtifact]: 'plan',
 };

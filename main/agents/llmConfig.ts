@@ -7,8 +7,9 @@ import {
   setObserverModelId,
   toCustomModelId,
 } from '../memory';
-import { trimTrailingSlashes } from '../remote';
+import { gatewayRoot } from '../remote';
 import {
+  getKnownModelSettings,
   getModelSettings,
   getSettings,
   modelService,
@@ -57,8 +58,8 @@ async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
   try {
     const [newApi, credentials] = await Promise.all([getModelSettings(), resolveNewApiCredentials()]);
     const model = pickModelForSetting('chatModel', newApi, modelService.getCachedModels());
-    const baseUrl = trimTrailingSlashes((credentials.baseUrl || newApi.baseUrl || '').trim());
-    if (!baseUrl || !credentials.apiKey.trim()) {
+    const baseUrl = credentials.baseUrl || newApi.baseUrl || '';
+    if (!baseUrl.trim() || !credentials.apiKey.trim()) {
       console.warn('LLM config incomplete — baseUrl or apiKey is missing');
     }
     return { model, key: credentials.apiKey, baseUrl };
@@ -68,9 +69,19 @@ async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
   }
 }
 
-/** The model that condenses long threads: the chosen one, else the one that chats. */
+/**
+ * The model that condenses long threads: the chosen one, else the one that chats. Goes by what is known of the gateway, and
+ * once more when the account's service has answered: whoever saves the settings does not wait for that.
+ */
 export async function refreshObserverModel(): Promise<string> {
-  const newApi = await getModelSettings();
+  const id = takeObserverModel(await getKnownModelSettings());
+  getModelSettings()
+    .then(takeObserverModel)
+    .catch((error) => console.error('Failed to read LLM settings:', error));
+  return id;
+}
+
+function takeObserverModel(newApi: Awaited<ReturnType<typeof getModelSettings>>): string {
   const chatModel = pickModelForSetting('chatModel', newApi, modelService.getCachedModels());
   const id = resolveObserverModelId(newApi.observerModel?.trim() || chatModel, chatModel);
   setObserverModelId(id);
@@ -81,18 +92,18 @@ export async function refreshObserverModel(): Promise<string> {
 export function buildModelEndpoint({ model = '', key = '', baseUrl = '' }: LlmConfig): ModelEndpoint {
   return {
     id: toCustomModelId(model),
-    url: versioned(baseUrl),
+    url: addressOf(baseUrl),
     apiKey: key,
     async renewKey(refused) {
       const present = await renewNewApiCredentials(refused);
-      return { url: versioned(present.baseUrl), apiKey: present.apiKey };
+      return { url: addressOf(present.baseUrl), apiKey: present.apiKey };
     },
   };
 }
 
-function versioned(baseUrl: string): string {
-  const root = trimTrailingSlashes(baseUrl);
-  return root && !root.endsWith('/v1') ? `${root}/v1` : root;
+function addressOf(baseUrl: string): string {
+  const root = gatewayRoot(baseUrl);
+  return root && `${root}/v1`;
 }
 
 /** Whether the agents' steps are recorded. Read once, at the start. */

@@ -131,6 +131,7 @@ test.each([
   ['https://a.example/v1/', 'https://a.example/v1'],
   [' https://a.example/api// ', 'https://a.example/api/v1'],
   ['https://a.example/v1/images/generations', 'https://a.example/v1'],
+  ['https://a.example/v1/chat/completions/', 'https://a.example/v1'],
 ])('%s is used as %s', (url, normalized) => {
   expect(normalizeNewApiBaseUrl(url)).toBe(normalized);
 });

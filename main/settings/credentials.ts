@@ -46,6 +46,11 @@ export function resolveNewApiCredentials(): Promise<GatewayCredentials> {
   return resolution;
 }
 
+/** Whose gateway is in use, as far as that is known without asking. */
+export function knownGatewaySource(): GatewayCredentials['source'] {
+  return cached?.credentials.source ?? 'local';
+}
+
 /** For a key that the gateway refuses: asks the account for its present one, unless that was done meanwhile. */
 export function renewNewApiCredentials(refusedKey: string): Promise<GatewayCredentials> {
   if (cached?.credentials.apiKey === refusedKey) clearCredentialCache();

@@ -1,8 +1,13 @@
 export { getDefaultNewApiBaseUrl, normalizeNewApiBaseUrl } from './baseUrl';
 export { ensureBrowserControlEntry, toolServersToConnect } from './builtInToolServers';
-export { readOwnCredentials, renewNewApiCredentials, resolveNewApiCredentials } from './credentials';
+export {
+  knownGatewaySource,
+  readOwnCredentials,
+  renewNewApiCredentials,
+  resolveNewApiCredentials,
+} from './credentials';
 export { modelService } from './models/ModelService';
-export { getModelSettings } from './models/modelsOfGateways';
+export { getKnownModelSettings, getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';
 export { forgetOrderKeys, keepOrderKey, readOrderKey } from './orderKeys';
 export { registerValidationHandlers } from './preflight/registerValidationHandlers';

@@ -7,7 +7,7 @@ import { fetchAccountUsage } from './accountUsage';
 import { type GatewayCredentials, resetNewApiCredentials, resolveNewApiCredentials } from './credentials';
 import { getSettings, normalizeSettings, saveSettings } from './settingsFile';
 import { withoutKeys } from './settingsKeys';
-import { validateGatewayKey, validateSearchServer } from './validateApiKey';
+import { listGatewayModels, validateGatewayKey, validateSearchServer } from './validateApiKey';
 
 /**
  * What a window read last. It stands in for `base` when a whole record is saved without one, or the save would undo
@@ -50,6 +50,10 @@ export function registerSettingsHandlers(refreshObserverModel: () => unknown): v
       const validate = payload.service === 'searxng' ? validateSearchServer : validateGatewayKey;
       return ipcOk({ valid: await validate(payload) });
     }),
+  );
+  registerIpcHandler(
+    settings.listGatewayModels,
+    answer('Failed to list models', async (access) => ipcOk(await listGatewayModels(access))),
   );
   registerIpcHandler(
     settings.getNewApiCredentials,

@@ -12,12 +12,24 @@ interface KeyToTest {
   baseUrl?: string;
 }
 
+/** Whether the gateway accepts a key. */
+export async function validateGatewayKey(access: KeyToTest): Promise<boolean> {
+  return (await openGateway(access)).validateKey();
+}
+
+/** What the user's own gateway offers, by name; nothing while that of an account is in use, or where none is set up. */
+export async function listGatewayModels(access: KeyToTest = {}): Promise<string[]> {
+  const { source, apiKey } = await resolveNewApiCredentials();
+  if (source !== 'local' || !(access.apiKey || apiKey)) return [];
+  const models = await (await openGateway(access)).listModels();
+  return [...new Set(models.map(({ id }) => id))];
+}
+
 /**
- * Whether the gateway accepts a key. A typed key is tested at the address given with it; a placeholder stands
- * for the key of the settings, an empty one or the preview that a window holds for the key in use. Those two
- * go only to their own address.
+ * A typed key is for the address given with it; a placeholder stands for the key of the settings, an empty one or the
+ * preview that a window holds for the key in use. Those two go only to their own address.
  */
-export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promise<boolean> {
+async function openGateway({ apiKey, baseUrl }: KeyToTest): Promise<NewApiService> {
   const settings = await getSettings();
   const configured = settings.newApi.baseUrl?.trim() ?? '';
   let [key, address] = [typedKey(apiKey), baseUrl?.trim() || configured];
@@ -32,7 +44,7 @@ export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promis
     }
     [key, address] = [resolved.apiKey, own];
   }
-  return new NewApiService(normalizeNewApiBaseUrl(address), key).validateKey();
+  return new NewApiService(normalizeNewApiBaseUrl(address), key);
 }
 
 /** Whether a search server answers a search, with the key if it wants one. */

@@ -1,8 +1,14 @@
 import { z } from 'zod';
-import { type Canvas, type NodeOrder, pictureOf, splitPrompt } from '../../common/canvas';
-import { textOf } from '../../common/json';
+import {
+  type Canvas,
+  linkSources,
+  linksTo,
+  type NodeOrderRequests,
+  pictureOf,
+  tellPicture,
+} from '../../common/canvas';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { OssService } from '../account';
+import { readCast } from '../series';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { TOOL_IDS } from './toolIds';
 
@@ -29,7 +35,7 @@ export function createGenerateVideoTool(): AgentTool {
       seed: z.number().int().optional(),
     }),
     async execute({ nodeId, ...args }, context) {
-      let textOnly: string | undefined;
+      let isTextOnly = false;
       return orderMedium(context, {
         type: 'generate-video',
         name: 'Video generation',
@@ -44,36 +50,32 @@ export function createGenerateVideoTool(): AgentTool {
             duration: duration || args.duration,
           }),
           waitsForPictures: true,
-          async review(order, canvas) {
-            textOnly = await whyTextOnly(order);
-            if (textOnly) beginWithFirstFrame(order, canvas);
+          async review({ channel, request }, canvas) {
+            if (channel !== 'video:generate') return;
+            const prompt = await beginWithFirstFrame(request, canvas);
+            isTextOnly = !request.imageUrls?.length;
+            Object.assign(request, isTextOnly ? { prompt } : { promptWithoutPictures: prompt });
           },
-          describe: () => textOnly && `It is made from text alone: ${textOnly}.`,
+          describe: () =>
+            isTextOnly ? 'It is made from text alone: no picture leads to the node.' : undefined,
         },
       });
     },
   });
 }
 
-/** Takes out the pictures that the gateway could not fetch. Answers the reason when none is left. */
-async function whyTextOnly({ channel, request }: NodeOrder): Promise<string | undefined> {
-  if (channel !== 'video:generate') return undefined;
-  const { imageUrls = [] } = request;
-  if (imageUrls.length === 0) return 'no picture leads to the node';
-  const reachable = imageUrls.filter((url) => /^https?:/.test(url));
-  if (reachable.length === imageUrls.length) return undefined;
-  // The gateway reads the project's pictures out of the cloud.
-  const storage = await OssService.testConnection();
-  if (storage.success) return undefined;
-  request.imageUrls = reachable;
-  return reachable.length === 0 ? `no cloud storage for its picture (${storage.message})` : undefined;
-}
-
 /** The film's own prompt says what moves. Who and where, only the picture would have shown. */
-function beginWithFirstFrame({ channel, request }: NodeOrder, { nodes, edges }: Canvas): void {
-  if (channel !== 'video:generate') return;
-  const sources = edges.filter(({ target }) => target === request.nodeId).map(({ source }) => source);
-  const pictures = nodes.filter((node) => sources.includes(node.id) && pictureOf(node) !== undefined);
-  const [firstFrame] = pictures.flatMap(({ data }) => textOf(data.prompt)?.trim() || []);
-  if (firstFrame) request.prompt = `${splitPrompt(firstFrame).words}\n${request.prompt}`;
+async function beginWithFirstFrame(
+  { nodeId, projectId, prompt, imageUrls = [] }: NodeOrderRequests['video:generate'],
+  canvas: Canvas,
+): Promise<string> {
+  const [url] = imageUrls;
+  const linked = linkSources(canvas.nodes, linksTo(canvas.edges, nodeId)).get(nodeId) ?? [];
+  const first = url
+    ? canvas.nodes.find((node) => pictureOf(node)?.trim() === url.trim())
+    : // One that could not be made.
+      linked.find(({ node }) => pictureOf(node) !== undefined)?.node;
+  if (!first) return prompt;
+  const words = tellPicture(canvas, first.id, await readCast(projectId));
+  return [words, prompt].filter(Boolean).join('\n');
 }

@@ -59,7 +59,7 @@ export { TOOL_IDS, type ToolId } from './toolIds';
 export * from './toolSets';
 export { createValidateCanvasIntegrityTool } from './validateCanvasIntegrityTool';
 export { createWebFetchTool } from './webFetchTool';
-export { createWebSearchTool } from './webSearchTool';
+export { createWebSearchTool, findSearchServer } from './webSearchTool';
 export { createWriteCanvasJsonTool } from './writeCanvasJsonTool';
 export { createWorkspaceWriteFileTool } from './writeFileTool';
 export { createXhsDownloadTool, type XhsDownloadRequest } from './xhsDownloadTool';

@@ -6,7 +6,7 @@ import { type Doubles, gate, picture, startDoubles } from '../../tests/doubles';
 import { makeProject, plainWorkspaceFiles, putFile, readText } from '../../tests/projects';
 import { supabaseAuthService } from '../account';
 import { registerCanvasHandlers } from '../canvas';
-import { registerGenerationTasks } from '../generation';
+import { enqueueCanvasVideoTask, registerGenerationTasks } from '../generation';
 import { openMemoryDatabase } from '../memory';
 import { registerSeriesHandlers } from '../series';
 import { taskQueueService } from '../tasks';
@@ -170,28 +170,69 @@ test('a picture of a series takes along whom its shot shows, and waits for the p
   expect(sent).toEqual([ann?.replace('Ann', '%41nn'), bo?.replace('png', 'jpg')]);
 });
 
-test('a film is made from text alone where no picture can be had, and the answer says so', async () => {
-  const { dataOf, run, isDone } = await makeSeries(
-    'texts',
-    [
-      node('free', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
-      node('bound', 'aiVideo', { prompt: 'Waves', sourceImageUrls: ['asset://texts/images/a.png'] }),
-      node('frame', 'aiImage', { prompt: 'A grey sea', resultImageUrl: 'asset://texts/images/a.png' }),
-    ],
-    [{ id: 'e', source: 'frame', target: 'bound' }],
-  );
+test('a film without a picture is made from text alone, and the answer says so', async () => {
+  const { run, isDone } = await makeSeries('texts', [
+    node('free', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
+  ]);
   const free = await callTool(video, { nodeId: 'free', prompt: '' }, run);
   expect(free.message).toContain('It is made from text alone: no picture leads to the node.');
   await isDone('free');
+});
+
+const ORDERS = { method: 'POST', path: '/v1/video/generations' };
+const WORDS = 'Ruth: A woman of sixty\nRuth at the door\nShe knocks';
+
+// Nothing is paid for an order that is refused for what it holds. Any other may have been taken.
+test.each([
+  ['a run', 413, [WORDS]],
+  ['a run', 403, []],
+  ['a press of the button', 413, []],
+])('without cloud storage pictures go along; %s is refused with %i', async (asker, status, fromWords) => {
+  const id = `inside-${asker.length}-${status}`;
+  const frame = `asset://${id}/images/a.png`;
+  const { run, dataOf } = await makeSeries(
+    id,
+    [
+      node('Ruth', 'aiImage', { prompt: 'A woman of sixty', resultImageUrl: `asset://${id}/images/r.png` }),
+      node('frame', 'aiImage', { prompt: 'Ruth at the door', resultImageUrl: frame }),
+      node('film', 'aiVideo', { prompt: 'She knocks', model: 'film-1' }),
+    ],
+    [
+      { id: 'a', source: 'Ruth', target: 'frame' },
+      { id: 'b', source: 'frame', target: 'film' },
+    ],
+  );
+  putFile(id, 'assets/images/a.png', await picture('64x64'));
   await supabaseAuthService.logout();
-  const bound = await callTool(video, { nodeId: 'bound', prompt: '', model: 'film-2' }, run);
-  expect(bound.message).toContain('text alone: no cloud storage for its picture (Sign in');
-  // What the picture would have shown is said.
-  expect(taskQueueService.getTaskById(bound.taskId!)?.args).toMatchObject({
-    ...{ imageUrls: [], model: 'film-2', prompt: 'A grey sea\nWaves' },
+  const before = doubles.gateway.seen(ORDERS).length;
+  doubles.gateway.disturb = ({ path, json }) =>
+    path === ORDERS.path && JSON.stringify(json).includes('data:image')
+      ? { status, json: { error: { message: `No pictures in ${JSON.stringify(json)}` } } }
+      : undefined;
+  const order = { projectId: id, episodeId: 'ep-002', nodeId: 'film', prompt: 'She knocks', model: 'film-1' };
+  const { taskId } =
+    asker === 'a run'
+      ? await callTool(video, { nodeId: 'film', prompt: '' }, run)
+      : await enqueueCanvasVideoTask({ ...order, width: 90, height: 160, imageUrls: [frame], label: '' });
+  const end = () => taskQueueService.getTaskById(taskId!)!;
+  await expect.poll(() => end().status).toBe(fromWords.length > 0 ? 'completed' : 'failed');
+  doubles.gateway.disturb = () => undefined;
+
+  const orders = doubles.gateway
+    .seen(ORDERS)
+    .slice(before)
+    .map(({ json }) => json as Record<string, unknown>);
+  expect(orders[0]).toMatchObject({
+    prompt: 'She knocks',
+    images: [expect.stringMatching(/^data:image\/jpeg/)],
   });
-  await isDone('bound');
-  expect(dataOf('bound').sourceImageUrls).toEqual(['asset://texts/images/a.png']);
+  expect(orders.slice(1).map(({ prompt, images }) => images ?? prompt)).toEqual(fromWords);
+  // The reason stays, and no picture with it.
+  const stored = JSON.stringify(end());
+  expect(stored).toContain(`(HTTP ${status}): No pictures in`);
+  expect(stored).not.toContain('/9j/');
+  expect(end().args.imageUrls).toEqual([frame]);
+  if (asker === 'a run') expect(dataOf('film').sourceImageUrls).toEqual([frame]);
 });
 
 test('an order without reason is refused, and the node stays as it was', async () => {

@@ -23,11 +23,15 @@ export function createWebSearchTool(): AgentTool {
       maxResults: z.number().default(5).describe('Maximum number of results'),
     }),
     async execute({ query, maxResults }, { abortSignal }) {
-      const { searxng } = await getSettings();
-      const baseUrl = process.env.SEARXNG_URL || textOf(searxng?.baseUrl) || serviceConfig().searchBaseUrl;
-      return { results: await searchSearxng(query, baseUrl, maxResults, abortSignal) };
+      return { results: await searchSearxng(query, await findSearchServer(), maxResults, abortSignal) };
     },
   });
+}
+
+/** Its address; empty while none is set up. */
+export async function findSearchServer(): Promise<string> {
+  const { searxng } = await getSettings();
+  return process.env.SEARXNG_URL || textOf(searxng?.baseUrl)?.trim() || serviceConfig().searchBaseUrl;
 }
 
 /** The first results of a search server, whose page "/search" lies at the root of the address. */

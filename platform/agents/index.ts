@@ -24,6 +24,7 @@ export type * from './types/runs';
 export type * from './types/tools';
 export type * from './types/workspace';
 export { unlessAborted } from './unlessAborted';
+export { withoutQuotedMedia } from './withoutMedia';
 export type { WorkflowRun } from './workflow/run';
 export type { StepContext, WorkflowStep } from './workflow/step';
 export { defineWorkflow, type Workflow } from './workflow/workflow';

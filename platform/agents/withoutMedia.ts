@@ -12,6 +12,11 @@ export function withoutMedia(text: string): string {
   return cutMedia(text, MEDIA_HEAD, 1);
 }
 
+/** For the words of a service, which may quote a request with the pictures in it, or only with their letters. */
+export function withoutQuotedMedia(text: string): string {
+  return withoutMedia(text).replace(/[\w+/=\\-]{100,}/g, LEFT_OUT);
+}
+
 /**
  * For the living conversation with the model: small ones, such as the icons of a page, stay, since an agent may have
  * to write the page again.

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { defaultDirectorTimeline } from '../../common/generation';
 import { installTestBridge } from '../installTestBridge';
 import { useCanvasStore } from '../stores';
 import { openPanelForTest } from './openPanelForTest';
@@ -44,13 +45,28 @@ test('a picture counts what links bring, and names what has no room', async () =
   await page.close();
 });
 
-test.each(['aiVideo', 'aiVideoUpscale', 'aiVoiceClone'] as const)(
-  'without an account service the panel of "%s" says what its media lack',
-  async (kind) => {
+const picture = {
+  id: 's',
+  type: 'image',
+  start: 0,
+  length: 24,
+  prompt: '',
+  assetUrl: 'asset://p/images/a.png',
+};
+test.each([
+  ['aiVideoUpscale', {}, true],
+  ['aiVoiceClone', {}, true],
+  ['ltxDirector', { timelineData: { ...defaultDirectorTimeline(), segments: [picture] } }, true],
+  ['ltxDirector', {}, false],
+  // Its pictures go along with the order.
+  ['aiVideo', { sourceImageUrls: [picture.assetUrl] }, false],
+] as const)(
+  'without an account service the panel of "%s" with %j says what its media lack',
+  async (kind, data, needsStorage) => {
     for (const isWithoutService of [true, false]) {
       vi.stubGlobal('isWithoutService', isWithoutService);
-      const page = await openPanelForTest(kind);
-      expect(/no cloud storage|does not have/.test(page.container.textContent)).toBe(isWithoutService);
+      const page = await openPanelForTest(kind, data as object);
+      expect(/cloud storage/.test(page.container.textContent)).toBe(isWithoutService && needsStorage);
       await page.close();
     }
     vi.unstubAllGlobals();

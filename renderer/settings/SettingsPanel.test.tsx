@@ -134,6 +134,21 @@ test.each([
   expect(input('Chat Model').value).toBe(chosen);
 });
 
+test('once a key is accepted, the fields offer what that gateway lists, and none of it is chosen unasked', async () => {
+  bridge.answer({
+    'settings:validateApiKey': ipcOk({ valid: true }),
+    'settings:listGatewayModels': (access) =>
+      ipcOk(access?.baseUrl === 'https://other.test' ? ['b', 'a'] : []),
+  });
+  const address = document.querySelector<HTMLInputElement>('[name="newApi-address"]')!;
+  await page.type(address, 'https://other.test');
+  await page.click(page.button('Validate'));
+  const field = input('Chat Model');
+  await act(async () => field.focus());
+  const offered = [...document.querySelectorAll('[role="option"]')].map(({ textContent }) => textContent);
+  expect([field.value, offered]).toEqual(['', ['a', 'b']]);
+});
+
 test('headers keep what is typed, and give their route the last text that can be read', async () => {
   await page.click(page.button('Advanced SettingsProxy Routes'));
   await page.click(

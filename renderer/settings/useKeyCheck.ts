@@ -20,6 +20,7 @@ export function useKeyCheck(subject: {
   key: string;
   service: 'newApi' | 'searxng';
   baseUrl: string;
+  onPassed?: () => void;
 }): KeyCheck {
   const [result, setResult] = useState<Result>(NOT_CHECKED);
   const latest = useRef(result);
@@ -36,7 +37,9 @@ export function useKeyCheck(subject: {
       show(running);
       const answer = await check(subject);
       // A key that was changed meanwhile is not the one that was checked.
-      if (latest.current === running) show(answer);
+      if (latest.current !== running) return;
+      show(answer);
+      if (answer.verdict === 'passed') subject.onPassed?.();
     },
     forget: () => show(NOT_CHECKED),
   };

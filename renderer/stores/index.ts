@@ -63,7 +63,7 @@ export * from './numberFields';
 export { openExternal } from './openExternal';
 export { openToolWindowByKey } from './openToolWindow';
 export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachments';
-export { losesFirstFrames } from './pipeline/losesFirstFrames';
+export { lacksStorage } from './pipeline/lacksStorage';
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';

@@ -152,7 +152,7 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
                     ))}
                   </span>
                   {model.description && <span className="model-combobox__text">{model.description}</span>}
-                  <code>{model.id}</code>
+                  {model.displayName !== model.id && <code>{model.id}</code>}
                 </div>
               )}
             </RowsInSight>

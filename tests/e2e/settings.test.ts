@@ -82,6 +82,8 @@ test('the account shows what it has used, and is left again', async () => {
 
 test('an own gateway is checked, and is there after a restart with its key out of sight', async () => {
   const { url, key } = doubles.gateway;
+  // It has models of its own.
+  doubles.gateway.models = ['chat-1', 'own-chat'].map((id) => ({ id, owned_by: 'doubles' }));
   await main.click('[aria-label="设置"]');
   await main.page.locator('[name="newApi-address"]').fill(url);
   await main.type(field('模型网关 API Key'), 'sk-not-the-key-0000');
@@ -92,7 +94,7 @@ test('an own gateway is checked, and is there after a restart with its key out o
   await main.click('.key-check');
   await main.waitFor('.key-check ::-p-text(验证成功)');
   await main.click(field('对话模型'));
-  await main.click('[role="option"] ::-p-text(Second Chat)');
+  await main.click('[role="option"] ::-p-text(own-chat)');
   await main.click('::-p-text(保存设置)');
   await main.waitFor('.settings-panel__save ::-p-text(已保存)');
 
@@ -101,18 +103,17 @@ test('an own gateway is checked, and is there after a restart with its key out o
   await main.click('[aria-label="设置"]');
   await main.waitFor('[name="newApi-address"]');
   expect(await contentOf('[name="newApi-address"]')).toBe(url);
-  expect(await contentOf(field('对话模型'))).toBe('chat-2');
+  expect(await contentOf(field('对话模型'))).toBe('own-chat');
   expect(await contentOf(field('模型网关 API Key'))).toBe('');
   const checks = doubles.gateway.requests.length;
   await main.click('.key-check');
   await main.waitFor('.key-check ::-p-text(验证成功)');
-  expect(doubles.gateway.requests.slice(checks).map(({ headers }) => headers.authorization)).toEqual([
-    `Bearer ${key}`,
-  ]);
+  const sent = doubles.gateway.requests.slice(checks).map(({ headers }) => headers.authorization);
+  expect(new Set(sent)).toEqual(new Set([`Bearer ${key}`]));
 
   expect(await main.evaluate('JSON.stringify(localStorage)')).not.toContain(key);
   await studio.quit();
-  expect(filesWith('chat-2', doubles.home)).not.toEqual([]);
+  expect(filesWith('own-chat', doubles.home)).not.toEqual([]);
   expect(filesWith(key, doubles.home)).toEqual([]);
   expect(filesWith(doubles.hosted.gatewayKey, doubles.home)).toEqual([]);
   expect(doubles.leaks()).toEqual([]);

@@ -64,6 +64,8 @@ export interface NodeOrderRequests {
       duration?: number;
       /** The pictures to start from. */
       imageUrls?: string[];
+      /** For a run: what is said in place of the pictures, should the gateway refuse them. */
+      promptWithoutPictures?: string;
       /** The film to upscale. */
       videoUrl?: string;
       ltxDirectorTimeline?: LtxDirectorTimeline;

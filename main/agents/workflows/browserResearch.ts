@@ -9,8 +9,8 @@ When the user mentions "浏览器访问", names a platform site (小红书, 知�
 1. Read pages with navigate, then get_web_content.
 2. Click with click_element and a CSS selector. Avoid inject_script without an explicit return value.
 3. Prefer get_web_content over screenshots unless the visual layout matters.
-4. Do not rely on web_search alone when browser access was asked for.
-5. The user allows each site once. Where a site stays closed, go on with web_search.`;
+4. Do not rely on search results alone when browser access was asked for.
+5. The user allows each site once. Where a site stays closed, go on without it.`;
 
 /** Whether one of the connected tool servers drives a browser. Others, such as one for notes, explain themselves. */
 export function canBrowse(serverTools: ToolMap): boolean {

@@ -13,7 +13,7 @@ import {
 } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
-import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
+import { explainTaskError, isTaskOfNode, UNFINISHED } from '../../../common/tasks';
 import { quoteNames } from '../../../common/text';
 import { readRegularText } from '../../../platform/files';
 import { changeCanvasNode } from '../../projects';
@@ -50,10 +50,14 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
       if (left) await askAgent(left, isOrdered);
     }
     const failedNodes = await finishJobs(work, jobs, canvas);
-    await setState({ ...state, failedNodes });
-    if (failedNodes.length === 0) return;
-    const text = `\n\n${translateMain('chatRuns.nodesNotGenerated')}\n${listFailures(failedNodes)}`;
-    await writer?.write({ type: 'text-delta', payload: { text } });
+    const withoutPictures = await findWithoutPictures(work, jobs);
+    await setState({ ...state, failedNodes, withoutPictures });
+    const parts = [listFailures(withoutPictures)];
+    if (failedNodes.length > 0) {
+      parts.unshift(`${translateMain('chatRuns.nodesNotGenerated')}\n${listFailures(failedNodes)}`);
+    }
+    const text = parts.filter(Boolean).join('\n\n');
+    if (text) await writer?.write({ type: 'text-delta', payload: { text: `\n\n${text}` } });
   } finally {
     jobs.close();
   }
@@ -102,7 +106,7 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
   }
   const last = jobs.listLast();
   const nodes = new Map((await readNodes(work.output)).map((node) => [node.id, node]));
-  const nameOf = (nodeId: string) => textOf(nodes.get(nodeId)?.data.label)?.trim() || nodeId;
+  const nameOf = (nodeId: string) => nameIn(nodes, nodeId);
   const toldOf = new Set(own.refusals.keys());
   const failed = last.flatMap((task) => {
     const { nodeId, label } = task.args;
@@ -135,6 +139,24 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
   const failures = [...failed, ...refused, ...left, ...unordered];
   if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
   return failures;
+}
+
+/** The films whose first frames the gateway has refused, with its reason. */
+async function findWithoutPictures({ output }: StepAtWork, jobs: StepJobs): Promise<NodeFailure[]> {
+  const nodes = new Map((await readNodes(output)).map((node) => [node.id, node]));
+  return jobs.listLast().flatMap(({ args, result }) => {
+    const refusal = textOf(result?.refusedPictures);
+    if (!refusal) return [];
+    const reason = explainTaskError(refusal, translateMain);
+    return {
+      name: nameIn(nodes, String(args.nodeId)),
+      reason: translateMain('chatRuns.madeWithoutPictures', { reason }),
+    };
+  });
+}
+
+function nameIn(nodes: ReadonlyMap<string, CanvasNode>, nodeId: string): string {
+  return textOf(nodes.get(nodeId)?.data.label)?.trim() || nodeId;
 }
 
 export function listFailures(failures: readonly NodeFailure[]): string {

@@ -44,6 +44,8 @@ export interface WorkflowState {
   /** A resumed run stays with its episode, whichever the user looks at by then. */
   episodeId?: string;
   failedNodes?: NodeFailure[];
+  /** Films made from words alone: the gateway has refused their pictures. */
+  withoutPictures?: NodeFailure[];
   /** Why the last attempt at a step has failed. */
   failure?: string;
 }

@@ -56,13 +56,13 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
 /** What the run itself remembers of its files and failures. */
 function readOutcome(
   projectId: string,
-  { stepOutputPaths, failure, failedNodes }: Record<string, unknown> = {},
+  { stepOutputPaths, failure, failedNodes, withoutPictures }: Record<string, unknown> = {},
 ): Pick<WorkflowRunSummary, 'files' | 'errors'> {
   const paths = isPlainObject(stepOutputPaths) ? Object.values(stepOutputPaths) : [];
   const files = paths.flatMap((path) =>
     typeof path === 'string' ? toSlashes(relative(getProjectDir(projectId), path)) : [],
   );
-  const nodes = Array.isArray(failedNodes) ? failedNodes.filter(isPlainObject) : [];
+  const nodes = [failedNodes, withoutPictures].flat().filter(isPlainObject);
   const errors = [textOf(failure), ...nodes.map(({ name, reason }) => `${name}: ${reason}`)].flatMap(
     (error) => error || [],
   );

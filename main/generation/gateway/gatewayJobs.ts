@@ -5,6 +5,7 @@ import {
   normalizePollResponse,
   toGatewayContentUrl,
 } from '../../../common/tasks';
+import { withoutQuotedMedia } from '../../../platform/agents';
 import { putInPlace } from '../../../platform/files';
 import { checkMedium, type Medium } from '../../media';
 import {
@@ -97,6 +98,7 @@ export async function pollGatewayJob(
       if ([401, 403].includes(response.status)) throw new GatewayError(message, response.status);
       if (isPassingStatus(response.status) || answer === undefined) throw new LostAnswer(message);
       const state = normalizePollResponse(answer, response.status >= 400);
+      if (state.error) state.error.message = withoutQuotedMedia(state.error.message);
       // It may be the job of another account.
       if (response.status === 404) throw new NotDownloaded(state.error?.message ?? message, response.status);
       return state;

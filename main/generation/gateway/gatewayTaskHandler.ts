@@ -1,4 +1,6 @@
+import { messageOf } from '../../../common/errors';
 import type { MediaTaskType } from '../../../common/generation';
+import { GatewayError } from '../../remote';
 import type { RemoteTaskHandler } from '../../tasks';
 import { measureSound } from '../measureSound';
 import { placeResult } from '../placeResult';
@@ -13,6 +15,13 @@ const MEDIA = {
 } as const;
 
 type TaskArgs = Record<string, unknown>;
+type Body = Record<string, unknown>;
+
+/** What the answer to an order, and the result of its task, say of pictures that the gateway did not want. */
+interface OrderWithoutPictures {
+  /** The reason: it was ordered without them. */
+  refusedPictures?: string;
+}
 
 /** A kind of sound or film that the gateway makes in its own time. */
 export interface GatewayTaskKind extends Omit<RemoteTaskHandler, 'submit' | 'poll' | 'download'> {
@@ -20,8 +29,11 @@ export interface GatewayTaskKind extends Omit<RemoteTaskHandler, 'submit' | 'pol
   /** Begins the error texts: "Voice clone". */
   name: string;
   medium: keyof typeof MEDIA;
-  /** What is sent to the gateway. Raises what is wrong with the arguments: then nothing is paid. */
-  order(args: TaskArgs): Promise<{ model: string; body: Record<string, unknown> }>;
+  /**
+   * What is sent to the gateway. Raises what is wrong with the arguments: then nothing is paid. `withoutPictures` goes out
+   * in place of a body that the gateway refuses.
+   */
+  order(args: TaskArgs): Promise<{ model: string; body: Body; withoutPictures?: Body }>;
   /** The ending of the file that lies at an address, without its dot. */
   extensionOf(url: string): string;
 }
@@ -39,15 +51,27 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
         requireGatewayOf(args.modelOf, gateway);
         return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
       }),
-    async submit(args, { signal }) {
-      return submitGatewayJob({ kind: name, ...(await order(args)), modelOf: args.modelOf, signal });
+    async submit(args, { signal }): Promise<GatewayJob & OrderWithoutPictures> {
+      const { withoutPictures, ...wanted } = await order(args);
+      const job = { kind: name, ...wanted, modelOf: args.modelOf, signal };
+      try {
+        return await submitGatewayJob(job);
+      } catch (refusal) {
+        if (!withoutPictures || !isContentRefused(refusal)) throw refusal;
+        const taken = await submitGatewayJob({ ...job, body: withoutPictures }).catch((error) => {
+          // Then it was not for the pictures.
+          throw isContentRefused(error) ? refusal : error;
+        });
+        return { ...taken, refusedPictures: messageOf(refusal) };
+      }
     },
     async poll(externalTaskId, { signal, ordered }) {
+      const { refusedPictures } = (ordered ?? {}) as OrderWithoutPictures;
       const { status, url, error } = await pollGatewayJob({ ...ordered, externalTaskId }, signal);
       if (status === 'failed') return { status, error: error?.message || `${name} generation failed` };
       // Some services call a job done a while before its file is there.
       return status === 'completed' && url
-        ? { status, result: { [addressField]: url } }
+        ? { status, result: { [addressField]: url, ...(refusedPictures && { refusedPictures }) } }
         : { status: 'running', progress: 30 };
     },
     async download(result, destDir, args, { signal, ordered }) {
@@ -59,6 +83,11 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       return [address];
     },
   };
+}
+
+/** Whether the gateway has looked at an order and wants none like it: then nothing is paid. */
+function isContentRefused(error: unknown): boolean {
+  return error instanceof GatewayError && [400, 413, 415, 422].includes(error.status ?? 0);
 }
 
 const SOUNDS = ['mp3', 'wav', 'ogg', 'flac', 'm4a', 'aac'];

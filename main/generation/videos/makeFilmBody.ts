@@ -6,6 +6,7 @@ import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { ASPECT_RATIOS, RESOLUTIONS, resolveVideoSizeForDimensions } from '../../../common/visualSpec';
 import { OssService } from '../../account';
 import { locateOrderedMedium } from '../../projects';
+import { readImageAsCompressedDataUrl } from '../images/compressImage';
 
 const IMAGE_TYPES = ['.png', '.jpg', '.jpeg', '.webp'];
 const MOST_IMAGE_MB = 20;
@@ -17,7 +18,7 @@ export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise
   const storage = new OssService();
   const [prompt, images, videoUrl, audioUrl] = await Promise.all([
     renewNamedMedia(textOf(args.prompt)),
-    uploadImages(args, signal),
+    collectImages(args, signal),
     uploadVideo(args),
     storage.renewUrl(textOf(args.audioUrl) ?? ''),
   ]);
@@ -38,6 +39,20 @@ export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise
     ...size,
     ...(number !== undefined && { metadata: { number } }),
   };
+}
+
+/**
+ * The same film from words alone, where pictures lie in the order itself: some gateways refuse these. Nothing where the
+ * order brings no words for it, and for one that the user has sent off again.
+ */
+export function makeBodyWithoutPictures(
+  body: TaskArgs,
+  { promptWithoutPictures, retryOf }: TaskArgs,
+): TaskArgs | undefined {
+  const { images } = body;
+  const holdsPictures = Array.isArray(images) && images.some((image) => String(image).startsWith('data:'));
+  if (!holdsPictures || !promptWithoutPictures || retryOf) return undefined;
+  return { ...body, prompt: promptWithoutPictures, images: [] };
 }
 
 /** The model reads nothing but the film, and refuses an order without a prompt. */
@@ -81,19 +96,27 @@ async function uploadVideo(args: TaskArgs): Promise<string | undefined> {
     : storage.uploadVideo(await locateOrderedMedium(film, args));
 }
 
-async function uploadImages(args: TaskArgs, signal: AbortSignal): Promise<string[]> {
+/** Each by an address in the cloud storage; where that takes none, the picture itself. */
+async function collectImages(args: TaskArgs, signal: AbortSignal): Promise<string[]> {
   const { imageUrls: addresses } = args;
   const storage = new OssService();
-  const uploaded: string[] = [];
+  const images: string[] = [];
+  let hasStorage = true;
   for (const address of Array.isArray(addresses) ? addresses.filter(textOf) : []) {
     signal.throwIfAborted();
-    uploaded.push(
-      isWebAddress(address)
-        ? await storage.renewUrl(address)
-        : await storage.uploadImage(await locateImage(address, args)),
-    );
+    if (isWebAddress(address)) {
+      images.push(await storage.renewUrl(address));
+      continue;
+    }
+    const file = await locateImage(address, args);
+    const url: string | undefined = hasStorage
+      ? await storage.uploadImage(file).catch(() => undefined)
+      : undefined;
+    // The next one would only wait as long for nothing.
+    hasStorage = url !== undefined;
+    images.push(url ?? (await readImageAsCompressedDataUrl(file)));
   }
-  return uploaded;
+  return images;
 }
 
 async function locateImage(address: string, args: TaskArgs): Promise<string> {

@@ -49,6 +49,7 @@ export function enqueueCanvasVideoTask(
       ratio: ask.ratio,
       resolution: ask.resolution,
       imageUrls: ask.imageUrls,
+      promptWithoutPictures: ask.promptWithoutPictures,
       videoUrl: ask.videoUrl,
       projectId: ask.projectId,
       nodeId: ask.nodeId,

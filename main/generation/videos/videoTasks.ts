@@ -2,7 +2,7 @@ import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID } from
 import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
 import { modelFor } from '../modelFor';
 import { makeDirectorBody } from './director/makeDirectorBody';
-import { makeFilmBody, makeUpscaleBody } from './makeFilmBody';
+import { makeBodyWithoutPictures, makeFilmBody, makeUpscaleBody } from './makeFilmBody';
 import { makeStudioBody } from './studio/makeStudioBody';
 
 type Body = Record<string, unknown>;
@@ -30,7 +30,12 @@ export const generateVideoHandler = gatewayTaskHandler({
   async prepare(args, { signal }) {
     const named = await modelFor('videoModel', args.model);
     const model = MODEL_ALIASES[named] ?? named;
-    return { model, body: await (BODIES[model] ?? makeFilmBody)(args, signal) };
+    const body = await (BODIES[model] ?? makeFilmBody)(args, signal);
+    return { model, body, withoutPictures: makeBodyWithoutPictures(body, args) };
   },
-  order: async ({ model, body }) => ({ model: String(model), body: body as Body }),
+  order: async ({ model, body, withoutPictures }) => ({
+    model: String(model),
+    body: body as Body,
+    withoutPictures: withoutPictures as Body | undefined,
+  }),
 });

@@ -148,6 +148,19 @@ test('addresses of our storage are signed anew when the order goes out, also tho
   }
 });
 
+test('pictures that the storage does not take go along in the order, films do not', async () => {
+  const { storage } = doubles;
+  storage.disturb = () => ({ status: 403, body: 'full' });
+  const before = storage.requests.length;
+  const { images } = await bodyOf({ model: 'film-1', imageUrls: [door, 'https://a.example/a.png', door] });
+  const inside = expect.stringMatching(/^data:image\/jpeg;base64,/);
+  expect(images).toEqual([inside, 'https://a.example/a.png', inside]);
+  // It is not asked again for each of them.
+  expect(storage.requests.length - before).toBe(1);
+  await expect(bodyOf({ model: 'film-1', videoUrl: walk })).rejects.toThrow();
+  storage.disturb = () => undefined;
+});
+
 test('an upscaled film is sent alone', async () => {
   const { prompt, ...rest } = await bodyOf({ model: 'seedvr2', videoUrl: walk, width: 1280, height: 720 });
   expect(prompt).toMatch(/^[a-z0-9]$/);
@@ -179,7 +192,7 @@ test.each([
   [{ model: 'm', imageUrls: ['asset://p/images/moving.gif'] }, 'Unsupported image format: .gif'],
   [{ model: 'm', imageUrls: ['asset://-/images/door.png'] }, 'Invalid project slug'],
   [{ model: 'm', imageUrls: ['asset://p/images/..%2f..%2f..%2fq.png'] }, 'Invalid asset path'],
-  [{ model: 'm', imageUrls: [join('/tmp', 'a.txt')] }, 'Unsupported file extension: .txt'],
+  [{ model: 'm', imageUrls: [join('/tmp', 'a.txt')] }, 'a.txt'],
   [{ model: 'ltx2.3-director' }, 'requires valid ltxDirectorTimeline and ltxDirectorScalars'],
   [directorOrder({ retakeMode: true }), 'retakeMode is not supported'],
   [directorOrder({ segments: [{ ...text, type: 'image' }] }), 'segments[0] id=t missing assetUrl'],

@@ -296,6 +296,7 @@ export class NewApiService {
     const response = await this.gateway.send('/v1/models', {
       label: 'List models request',
       fallback: 'New API listModels failed',
+      within: 15_000,
     });
     const data = (await response.json())?.data;
     const models: { id?: unknown; owned_by?: string }[] = Array.isArray(data) ? data : [];

@@ -3,6 +3,7 @@ import { trimTrailingSlashes } from '../trimTrailingSlashes';
 const GATEWAY_ENDPOINT_SUFFIXES = [
   '/audio/speech',
   '/audio/transcriptions',
+  '/chat/completions',
   '/images/edits',
   '/images/generations',
   '/models',

@@ -4,7 +4,7 @@ import {
   type ModelCatalogEntry,
   type RemovedModelSetting,
 } from '../../../common/settings';
-import { resolveNewApiCredentials } from '../credentials';
+import { type GatewayCredentials, knownGatewaySource, resolveNewApiCredentials } from '../credentials';
 import { getSettings } from '../settingsFile';
 import { modelService } from './ModelService';
 
@@ -12,7 +12,16 @@ type Settings = Partial<GatewaySettings>;
 
 /** The gateway settings with those model names that the gateway in use knows: that of the account, or the user's own. */
 export async function getModelSettings(): Promise<Settings> {
-  const [{ newApi }, { source }] = await Promise.all([getSettings(), resolveNewApiCredentials()]);
+  return settingsFor((await resolveNewApiCredentials()).source);
+}
+
+/** The same by the gateway that was in use last: the account's service is not asked, and need not answer. */
+export function getKnownModelSettings(): Promise<Settings> {
+  return settingsFor(knownGatewaySource());
+}
+
+async function settingsFor(source: GatewayCredentials['source']): Promise<Settings> {
+  const { newApi } = await getSettings();
   return source === 'local'
     ? forOwnGateway(newApi)
     : forAccount(newApi, modelService.getCachedModels() ?? []).settings;

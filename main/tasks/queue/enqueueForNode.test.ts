@@ -125,3 +125,15 @@ test.each<[string, object]>([
   await send();
   expect(submit).toHaveBeenCalledTimes(2);
 });
+
+test('the words that a run brings along for a refusal make it no other order', async () => {
+  const node = { projectId: 'series', nodeId: 'words', episodeId: 'ep-001' };
+  [found, hasRoom] = [{ status: 'completed', result: {} }, false];
+  submit.mockClear();
+  for (const promptWithoutPictures of ['Ruth', undefined]) {
+    const makeArgs = () => ({ ...node, prompt: 'Sun', promptWithoutPictures });
+    const answer = await enqueueForNode('generate-video', node, makeArgs);
+    await ended(answer.success ? answer.taskId : '', 'failed');
+  }
+  expect(submit).toHaveBeenCalledTimes(1);
+});

@@ -135,8 +135,11 @@ function textsIn(value: unknown): string[] {
   return value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [];
 }
 
-/** What a task is called, and where it was ordered, makes nothing different. Earlier versions named no episode. */
-const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf', 'modelOf'];
+/**
+ * What a task is called, where it was ordered, and what helps it out makes nothing different. Earlier versions named no
+ * episode.
+ */
+const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf', 'modelOf', 'promptWithoutPictures'];
 
 /**
  * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"

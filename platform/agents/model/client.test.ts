@@ -289,6 +289,11 @@ test.each([
     { status: 401, json: { error: { message: 'Bad key sk-double-gateway-local-0001' } } },
     /^Model gateway answered HTTP 401: Bad key \*\*\*$/,
   ],
+  [
+    'a refusal that gives back the picture',
+    { status: 401, json: { error: { message: 'No "data:image/png;base64,iVBORw0KGgo="' } } },
+    /No "data:image\/png;base64,\[left out\]"$/,
+  ],
   ['a page', { status: 404, body: '<html>nginx</html>' }, /HTTP 404: Not Found$/],
   [
     'an error in the stream',

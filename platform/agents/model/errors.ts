@@ -1,4 +1,5 @@
 import { hideSecrets } from '../../secrets';
+import { withoutQuotedMedia } from '../withoutMedia';
 import { isPassing } from './isPassing';
 
 const LONGEST_MESSAGE = 1000;
@@ -32,7 +33,7 @@ export class GatewayError extends Error {
 export async function refusal(response: Response): Promise<GatewayError> {
   const { status, statusText, headers } = response;
   const record = readRecord(await response.text().catch(() => ''));
-  const said = hideSecrets((findMessage(record) ?? asText(record)).trim());
+  const said = quote((findMessage(record) ?? asText(record)).trim());
   const message = said.slice(0, LONGEST_MESSAGE) || statusText;
   return new GatewayError(`Model gateway answered HTTP ${status}${message ? `: ${message}` : ''}`, {
     status,
@@ -44,18 +45,21 @@ export async function refusal(response: Response): Promise<GatewayError> {
 /** An error that a gateway tells in a record of its own, under status 200 or in the middle of the answer. */
 export function recordedError(record: object): GatewayError {
   const status = findStatus(record);
-  const message = hideSecrets(findMessage(record) ?? 'unknown error').slice(0, LONGEST_MESSAGE);
+  const message = quote(findMessage(record) ?? 'unknown error').slice(0, LONGEST_MESSAGE);
   const text = `Model gateway reported an error${status ? ` (${status})` : ''}: ${message}`;
   return new GatewayError(text, { status, passing: isPassing(status, wordsOf(record)) });
 }
 
 /** What is neither a chat completion nor the record of an error. */
 export function unreadable(data: string): GatewayError {
-  const said = hideSecrets(data).slice(0, 200);
+  const said = quote(data).slice(0, 200);
   // A record that cannot be read was cut on its way.
   const passing = data.trimStart().startsWith('{') || isPassing(undefined, data);
   return new GatewayError(`Model gateway sent an unreadable answer: ${said}`, { passing });
 }
+
+/** A gateway may give back the request, with the key and the pictures in it. */
+const quote = (said: string) => hideSecrets(withoutQuotedMedia(said));
 
 /** A page of HTML tells the user nothing. */
 function readRecord(body: string): unknown {

@@ -1,10 +1,12 @@
 import { ChevronDown, ShieldCheck, Zap } from 'lucide-react';
 import { memo, useEffect } from 'react';
+import { useNavigate } from 'react-router';
 import { autoApproveResumeData } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
+  offerModels,
   resolveProjectChatModel,
   selectIsStreamingReply,
   shortModelLabel,
@@ -37,12 +39,14 @@ export function ChatModelMenu({ project, disabled }: ChatModelMenuProps) {
   const { t } = useTranslation();
   const isStreaming = useChatSessionStore(selectIsStreamingReply);
   const isLoading = useSettingsStore((state) => state.modelsLoading);
-  // The answers of the verbs below change with these.
-  useSettingsStore((state) => state.availableModels);
+  const catalog = useSettingsStore((state) => state.availableModels);
+  const gatewayModels = useSettingsStore((state) => state.gatewayModels);
+  // The model of the project changes with them.
   useSettingsStore((state) => state.settings);
+  const navigate = useNavigate();
   useEffect(() => void useSettingsStore.getState().ensureModelsLoaded(), []);
 
-  const models = useSettingsStore.getState().getModelsByType('chat');
+  const models = offerModels('chat', gatewayModels, catalog);
   const value = resolveProjectChatModel(project);
   const chosen = models.find(({ id }) => id === value);
   const entries: MenuEntry[] = models.map(({ id, displayName }) => ({
@@ -52,7 +56,14 @@ export function ChatModelMenu({ project, disabled }: ChatModelMenuProps) {
     onSelect: () => void tellFailure(useProjectStore.getState().setProjectChatModel(project.id, id)),
   }));
   if (entries.length === 0) {
-    entries.push({ heading: t(isLoading ? 'chat.modelSelect.loading' : 'chat.modelSelect.empty') });
+    entries.push(
+      isLoading
+        ? { heading: t('chat.modelSelect.loading') }
+        : {
+            label: t('chat.modelSelect.openSettings'),
+            onSelect: () => navigate('/settings', { state: { section: 'api' } }),
+          },
+    );
   }
   return (
     <Menu

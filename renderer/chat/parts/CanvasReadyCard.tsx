@@ -9,7 +9,7 @@ import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/work
 import { useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import {
-  losesFirstFrames,
+  lacksStorage,
   openCanvas,
   resumeAssetGeneration,
   selectCanvasMessage,
@@ -66,7 +66,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
-  const [isTextOnly, setTextOnly] = useState(false);
+  const [isLackingStorage, setLackingStorage] = useState(false);
   const film = useFilmStep(place);
   const { media } = film;
   const next = nextGeneration(film);
@@ -156,7 +156,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
                 const isFree = isPaused || lacksCut;
                 if (isFree) void start();
                 else setStep('asking');
-                if (!isFree && place) void losesFirstFrames(place).then(setTextOnly, () => undefined);
+                if (!isFree && place) void lacksStorage(place).then(setLackingStorage, () => undefined);
               }}
             >
               {t(`chat.canvasReady.${label}`)}
@@ -167,7 +167,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
       {generation !== 'running' && isNewest && place && (hasSome || isMade) && !cutsAnew && (
         <FilmStepCard place={place} tone={toMake > 0 || hasLost ? 'plain' : 'primary'} />
       )}
-      {isAsking && isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
+      {isAsking && isLackingStorage && <Notice tone="warning">{t('chat.canvasReady.noStorage')}</Notice>}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

@@ -1,7 +1,9 @@
 import { CirclePause, RotateCw, TriangleAlert } from 'lucide-react';
+import { useNavigate } from 'react-router';
 import {
   explainModelError,
   INCOMPLETE_DELEGATION,
+  isForSettings,
   STREAM_IDLE_TIMEOUT,
   STREAM_INCOMPLETE_WARNING,
 } from '../../../common/chat';
@@ -48,6 +50,7 @@ interface MessageEndCardProps {
 /** Closes a message that has not ended well, and says what to do next. */
 export function MessageEndCard({ end, onRetry, onGoOn }: MessageEndCardProps) {
   useTranslation();
+  const navigate = useNavigate();
   const retry = onRetry && (
     <Button onClick={onRetry}>
       <RotateCw size={14} />
@@ -88,6 +91,11 @@ export function MessageEndCard({ end, onRetry, onGoOn }: MessageEndCardProps) {
       detail={text}
       hint={text === end.text ? undefined : end.text}
     >
+      {isForSettings(end.text) && (
+        <Button onClick={() => navigate('/settings', { state: { section: 'api' } })}>
+          {t('chat.openSettings')}
+        </Button>
+      )}
       {retry}
     </ResultCard>
   );

@@ -73,26 +73,16 @@ test('from the plan to the film: one press, one question, and a refusal is said 
   expect(page.button('已生成').disabled).toBe(true);
 });
 
-test.each([
-  ['linked', [], [{ id: 'e', source: 'first', target: 'film' }]],
-  ['chosen', ['asset://p1/face.png'], []],
-])(
-  'whoever has no cloud storage learns before paying that films lose their %s pictures',
-  async (_, sourceImageUrls, edges) => {
-    const position = { x: 0, y: 0 };
-    const nodes = [
-      { id: 'first', type: 'aiImage', position, data: { prompt: 'A face' } },
-      { id: 'film', type: 'aiVideo', position, data: { prompt: 'She turns', sourceImageUrls } },
-    ];
-    useWorkflowRunStore.setState({ runs: [] });
-    const file = ipcOk({ path: 'canvas.json', content: JSON.stringify({ nodes, edges }) });
-    bridge.answer({ 'file:open': file, 'oss:testConnection': { success: false, message: 'signed out' } });
-    page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
-    await page.click(page.button('开始生成'));
-    expect(page.button('确认开始').disabled).toBe(false);
-    expect(page.container.textContent).toContain('视频只会按文字生成');
-  },
-);
+test('whoever has no cloud storage learns before paying that nobody will talk', async () => {
+  const nodes = [{ id: 'talk', type: 'digitalHuman', position: { x: 0, y: 0 }, data: {} }];
+  useWorkflowRunStore.setState({ runs: [] });
+  const file = ipcOk({ path: 'canvas.json', content: JSON.stringify({ nodes, edges: [] }) });
+  bridge.answer({ 'file:open': file, 'oss:testConnection': { success: false, message: 'signed out' } });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  await page.click(page.button('开始生成'));
+  expect(page.button('确认开始').disabled).toBe(false);
+  expect(page.container.textContent).toContain('数字人或克隆音色要用到云存储');
+});
 
 test('the card of an episode orders and opens its own canvas, whatever is open and whatever other episodes have', async () => {
   const episodes = [1, 2].map((number) => ({ id: `ep-00${number}`, title: `第 ${number} 集` }));
@@ -256,4 +246,17 @@ test('a sound that cannot be played is named, also with a stray "%"', async () =
   page = await renderForTest(<AudioResult url="asset://p1/audio/50%off.mp3?v=2" />);
   await act(async () => document.querySelector('audio')!.dispatchEvent(new Event('error')));
   expect(page.container.textContent).toContain('50%off.mp3');
+});
+
+test.each([
+  ['Please configure a chat model in Settings', true],
+  ['No model gateway is set up: its address is missing in the settings.', true],
+  ['Model gateway answered HTTP 401: Invalid token', true],
+  ['Model gateway answered HTTP 403: 余额不足', false],
+])('a talk that ends with "%s" leads to the settings: %s', async (content, isMendedThere) => {
+  page = await renderForTest(<MessageParts parts={[{ type: 'error', content }]} timestamp={WRITTEN} />);
+  expect(page.container.textContent?.includes('打开设置')).toBe(isMendedThere);
+  if (!isMendedThere) return;
+  await page.click(page.button('打开设置'));
+  expect(page.path()).toBe('/settings');
 });

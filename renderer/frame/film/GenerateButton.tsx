@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { losesFirstFrames, showNotification, startAssetGeneration } from '../../stores';
+import { lacksStorage, showNotification, startAssetGeneration } from '../../stores';
 import { Button, Dialog, Notice } from '../../widgets';
 
 interface GenerateButtonProps {
@@ -19,7 +19,7 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
   const { t } = useTranslation();
   const [isAsking, setAsking] = useState(false);
   const [isStarting, setStarting] = useState(false);
-  const [isTextOnly, setTextOnly] = useState(false);
+  const [isLackingStorage, setLackingStorage] = useState(false);
   const [failure, setFailure] = useState('');
 
   async function start(): Promise<void> {
@@ -39,7 +39,7 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
   function press(): void {
     if (isFree) return void start();
     setAsking(true);
-    void losesFirstFrames(place).then(setTextOnly, () => undefined);
+    void lacksStorage(place).then(setLackingStorage, () => undefined);
   }
 
   return (
@@ -62,7 +62,7 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
           }
         >
           <p>{t(`chat.canvasReady.${count ? 'confirmSome' : 'confirmBody'}`, { count })}</p>
-          {isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
+          {isLackingStorage && <Notice tone="warning">{t('chat.canvasReady.noStorage')}</Notice>}
           {failure && <Notice tone="danger">{failure}</Notice>}
         </Dialog>
       )}

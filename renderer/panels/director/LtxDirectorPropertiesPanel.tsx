@@ -19,7 +19,7 @@ import {
 import { useTranslation } from '../../language';
 import { selectAspectRatio, useProjectStore } from '../../stores';
 import { Notice, Select } from '../../widgets';
-import { FormLabel, NumberField, PromptField, Setting, Settings, usePrompt } from '../fields';
+import { FormLabel, NumberField, PromptField, Setting, Settings, StorageNote, usePrompt } from '../fields';
 import { FrameSettings } from '../fields/FrameSettings';
 import { FilmResult } from '../film/FilmResult';
 import { GenerationPanel } from '../frame/GenerationPanel';
@@ -48,6 +48,8 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
   const film = data.resultVideoUrl.trim();
   const hasPipe = findSegmentWithPipe(timelineData) !== undefined;
   const projectRatio = useProjectStore(selectAspectRatio);
+  const { segments, audioSegments, motionSegments, retakeVideo } = timelineData;
+  const media = [...segments, ...audioSegments, ...motionSegments, retakeVideo];
 
   return (
     <GenerationPanel
@@ -77,6 +79,7 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
         hint: isEmpty ? text('needPromptOrSegment') : undefined,
       }}
     >
+      {media.some((one) => one?.assetUrl) && <StorageNote />}
       <PromptField
         nodeId={nodeId}
         label={text('globalPrompt')}

@@ -3,7 +3,7 @@ import { useTranslation } from '../../language';
 import { Notice } from '../../widgets';
 
 /** In a version without accounts, in panels whose own media travel by the cloud storage of one. */
-export function StorageNote({ textKey = 'failures.storageSignedOut' }: { textKey?: string }) {
+export function StorageNote() {
   const { t } = useTranslation();
-  return hasHostedService() ? null : <Notice tone="accent">{t(textKey)}</Notice>;
+  return hasHostedService() ? null : <Notice tone="accent">{t('failures.storageSignedOut')}</Notice>;
 }

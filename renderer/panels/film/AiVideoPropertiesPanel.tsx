@@ -18,7 +18,6 @@ import {
   PromptField,
   Setting,
   Settings,
-  StorageNote,
   useAssetPicker,
   useHashtagSearch,
   usePartedPrompt,
@@ -104,7 +103,6 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
         canAlwaysRetry: true,
       }}
     >
-      <StorageNote textKey="leftOut.firstFrames" />
       <section>
         <FormLabel isRequired>{text('referenceImage')}</FormLabel>
         <AiVideoModeStage pictures={pictures} onAdd={openAssetPicker} onRemove={removePicture} />

@@ -54,9 +54,7 @@ test('each panel offers the models that can do its work, and says when the chose
     const page = await openPanelForTest(kind, { model: stored });
     const field = document.querySelector<HTMLElement>('[role="combobox"][aria-label="Model"]')!;
     await page.click(field);
-    expect([...document.querySelectorAll('[role="option"] code')].map((id) => id.textContent)).toEqual(
-      offered,
-    );
+    expect([...document.querySelectorAll('[role="option"]')].map((id) => id.textContent)).toEqual(offered);
     expect(page.container.textContent?.includes('no longer among the models')).toBe(isTold);
     await page.close();
   }

@@ -36,6 +36,14 @@ test('a voice that is not offered gives way to the first one, but not before the
   await page.close();
 });
 
+test("the program's own voices have names in the language of the window", async () => {
+  useSettingsStore.setState({ settings: { newApi: {} } as AppSettings });
+  const page = await openPanelForTest('aiAudio', { voice: DEFAULT_TTS_VOICES[2]!.id });
+  const shown = page.container.querySelector('[role="combobox"][aria-label="Voice"]');
+  expect(shown?.textContent).toBe('Middle-aged woman');
+  await page.close();
+});
+
 test('a text that an agent wrote is shown, and stays away once it is deleted', async () => {
   const page = await openPanelForTest('aiAudio', { text: 'Hello' });
   const words = page.field('Text Content');

@@ -1,4 +1,5 @@
 import { type AppSettings, DEFAULT_TTS_VOICES, type TtsVoice } from '../../../common/settings';
+import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
 
 /** The voices to choose from. */
@@ -7,8 +8,15 @@ export function voicesOf(settings: AppSettings): readonly TtsVoice[] {
   return ttsVoices?.length ? ttsVoices : DEFAULT_TTS_VOICES;
 }
 
-/** Nothing until the settings are here. */
+/** The same in the words of the user's language, where the program has them. Nothing until the settings are here. */
 export function useVoices(): readonly TtsVoice[] | undefined {
+  const { t } = useTranslation();
   const settings = useSettingsStore((state) => state.settings);
-  return settings ? voicesOf(settings) : undefined;
+  if (!settings) return undefined;
+  const inWords = (name: string) => t(`settings.voices.builtIn.${name}`, name);
+  return voicesOf(settings).map((voice) => ({
+    ...voice,
+    name: inWords(voice.name),
+    category: voice.category && inWords(voice.category),
+  }));
 }

@@ -2,9 +2,9 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { projectRoutes, useProjectStore } from '../../stores';
+import { projectRoutes, useProjectStore, useSettingsStore } from '../../stores';
 import { Button, Dialog, Notice, Spinner, useIsMounted, useToastStore } from '../../widgets';
-import { EMPTY_DRAFT, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
+import { beginDraft, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import type { StepProps } from './StepProps';
 import { DetailsStep } from './steps/DetailsStep';
 import { MediaStep } from './steps/MediaStep';
@@ -205,7 +205,9 @@ function scrollIntoView(element: HTMLElement | null): void {
 
 /** The draft; a topic handed over by the inspiration reader becomes its description, also while it is open. */
 function useDraftWithInspiration() {
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const [draft, setDraft] = useState(() =>
+    beginDraft(useSettingsStore.getState().settings?.defaultResolution),
+  );
   const topic = useProjectStore((state) => state.inspirationTopic);
   useEffect(() => {
     if (!topic) return;

@@ -26,6 +26,8 @@ export interface ProjectDraft {
   topic: string;
   description: string;
   publishPlatforms: string[];
+  /** Of projects whose type asks for no other: upright, where the settings have such a default resolution. */
+  usualRatio: '16:9' | '9:16';
   aspectRatio: AspectRatio;
   /** Who chose the ratio: a breakdown never overrides the user, and sets it only once. */
   ratioFrom: 'type' | 'brief' | 'user';
@@ -70,6 +72,7 @@ export const EMPTY_DRAFT: ProjectDraft = {
   topic: '',
   description: '',
   publishPlatforms: [],
+  usualRatio: '16:9',
   aspectRatio: '16:9',
   ratioFrom: 'type',
   seriesMode: 'single',
@@ -92,6 +95,12 @@ export const EMPTY_DRAFT: ProjectDraft = {
   adoptOptimizations: true,
 };
 
+/** As the wizard begins, with the default resolution of the settings. */
+export function beginDraft(defaultResolution?: string): ProjectDraft {
+  const usualRatio = defaultResolution === '1080x1920' ? '9:16' : '16:9';
+  return { ...EMPTY_DRAFT, usualRatio, aspectRatio: usualRatio, tvcAspectRatio: usualRatio };
+}
+
 export function withChanges(draft: ProjectDraft, changes: Partial<ProjectDraft>): ProjectDraft {
   const next = { ...draft, ...changes };
   const isOtherVideo = 'videoPath' in changes && changes.videoPath !== draft.videoPath;
@@ -111,7 +120,8 @@ export function withProjectType(draft: ProjectDraft, projectType: ProjectType): 
   };
   // An advertisement has a ratio of its own.
   if (projectType === draft.projectType || projectType === 'tvc') return next;
-  const aspectRatio = defaultAspectRatioForProjectType(projectType);
+  const ofType = defaultAspectRatioForProjectType(projectType);
+  const aspectRatio = ofType === '16:9' ? draft.usualRatio : ofType;
   return withBriefRatio({ ...next, aspectRatio, ratioFrom: 'type' });
 }
 

@@ -14,7 +14,7 @@ import { useProjectStore, useVudeziRunStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
 import { CreateProjectWizard } from './CreateProjectWizard';
-import { EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
+import { beginDraft, EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import { readSourceMaterial } from './readSourceMaterial';
 import { SeriesStep } from './steps/SeriesStep';
 import { ViralReplicateVudeziStep } from './steps/viralReplicate/ViralReplicateVudeziStep';
@@ -31,6 +31,18 @@ test('a type starts its episodes afresh, and keeps what was typed', () => {
   expect(withProjectType(titled, 'short-drama')).toMatchObject({ episodeTitles: [], topic: 'Sea' });
   expect(withProjectType(titled, 'tvc')).toMatchObject({ seriesMode: 'single', aspectRatio: '9:16' });
 });
+
+test.each([
+  ['1080x1920', 'general', '9:16'],
+  ['1080x1920', 'short-drama', '9:16'],
+  ['1920x1080', 'general', '16:9'],
+  ['1920x1080', 'short-drama', '9:16'],
+] as const)(
+  'with the default resolution %s a project of the type %s begins with %s',
+  (resolution, type, ratio) => {
+    expect(withProjectType(beginDraft(resolution), type).aspectRatio).toBe(ratio);
+  },
+);
 
 test('a breakdown sets the ratio once, unless the user has chosen one for this video', () => {
   let draft = withProjectType(EMPTY_DRAFT, 'viral-replicate');

@@ -1,14 +1,10 @@
+import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { GatewaySettings, ModelSettingKey } from '../../../common/settings';
-import {
-  MODEL_SETTING_TYPES,
-  modelsOfType,
-  pickModelForSetting,
-  usualModelsOfType,
-} from '../../../common/settings';
+import { MODEL_SETTING_TYPES, modelsOfType, pickModelForSetting } from '../../../common/settings';
 import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
-import { MODEL_SETTING_LABEL_KEYS, useProjectStore, useSettingsStore } from '../../stores';
+import { MODEL_SETTING_LABEL_KEYS, offerModels, useProjectStore, useSettingsStore } from '../../stores';
 import {
   Badge,
   Button,
@@ -41,17 +37,33 @@ const MODEL_FIELDS: ModelSettingKey[] = [
 
 /** Which services the studio works with, and which of their models. */
 export function ApiSettingsSection(props: SectionProps) {
+  const { baseUrl, apiKey } = props.localSettings.newApi;
+  const access = JSON.stringify([baseUrl, apiKey]);
+  const ofSaved = useSettingsStore((state) => state.gatewayModels);
+  /** The gateway whose key was accepted last may not be saved yet. */
+  const [accepted, setAccepted] = useState<{ access: string; models: string[] }>();
+  const gatewayModels = accepted?.access === access ? accepted.models : ofSaved;
+  useEffect(() => void useSettingsStore.getState().loadGatewayModels(), []);
+
+  function listModels() {
+    const listing = useSettingsStore.getState().listGatewayModels({ baseUrl, apiKey });
+    listing.then(
+      (models) => setAccepted({ access, models }),
+      () => undefined,
+    );
+  }
+
   return (
     <>
-      <GatewayCard {...props} />
-      <ModelsCard {...props} />
+      <GatewayCard {...props} onPassed={listModels} />
+      <ModelsCard {...props} gatewayModels={gatewayModels} />
       <WebSearchCard {...props} />
       <ProxyRoutesSection {...props} />
     </>
   );
 }
 
-function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
+function GatewayCard({ localSettings, setLocalSettings, onPassed }: SectionProps & { onPassed: () => void }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
@@ -89,17 +101,21 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
         apiKey={apiKey}
         onBaseUrl={(address) => change({ baseUrl: address })}
         onApiKey={(key) => change({ apiKey: key })}
+        onPassed={onPassed}
       />
     </Card>
   );
 }
 
-function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
+function ModelsCard({
+  localSettings,
+  setLocalSettings,
+  gatewayModels,
+}: SectionProps & { gatewayModels: string[] }) {
   const { t } = useTranslation();
   const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
   const { availableModels, modelsLoading, modelsError, refreshModels } = useSettingsStore();
-  const catalog = availableModels ?? [];
-  const hasNoChatModel = modelsOfType(catalog, 'chat').length === 0;
+  const hasNoChatModel = modelsOfType(availableModels ?? [], 'chat').length === 0;
 
   return (
     <Card
@@ -108,7 +124,9 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
       text={
         isLoggedIn || !hasHostedService()
           ? t('settings.models.desc')
-          : `${t('settings.models.loginRequired')} · ${t('settings.models.typeHint')}`
+          : [gatewayModels.length === 0 && t('settings.models.loginRequired'), t('settings.models.typeHint')]
+              .filter(Boolean)
+              .join(' · ')
       }
       action={
         // The list is the hosted one. A failure stays in the store, and shows below.
@@ -129,7 +147,7 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
             <ModelCombobox
               label={t(MODEL_SETTING_LABEL_KEYS[key])}
               loading={modelsLoading}
-              models={usualModelsOfType(catalog, MODEL_SETTING_TYPES[key])}
+              models={offerModels(MODEL_SETTING_TYPES[key], gatewayModels, availableModels)}
               value={pickModelForSetting(key, localSettings.newApi, availableModels)}
               onChange={(model) =>
                 setLocalSettings((settings) => ({

@@ -12,13 +12,15 @@ interface ServiceAccessProps {
   needsAddress?: boolean;
   onBaseUrl: (baseUrl: string) => void;
   onApiKey: (apiKey: string) => void;
+  /** The service accepts the key. */
+  onPassed?: () => void;
 }
 
 /** Where a service is, and the key that opens it. Both can be tried before they are saved. */
 export function ServiceAccess(props: ServiceAccessProps) {
-  const { service, baseUrl, apiKey, needsAddress = false, onBaseUrl, onApiKey } = props;
+  const { service, baseUrl, apiKey, needsAddress = false, onBaseUrl, onApiKey, onPassed } = props;
   const { t } = useTranslation();
-  const check = useKeyCheck({ key: apiKey, service, baseUrl });
+  const check = useKeyCheck({ key: apiKey, service, baseUrl, onPassed });
   const isIncomplete = !apiKey.trim() || (needsAddress && !baseUrl.trim());
   return (
     <div className="service-access">

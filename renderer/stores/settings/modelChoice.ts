@@ -1,5 +1,12 @@
 import type { ProjectRecord } from '../../../common/project';
-import { type ModelSettingKey, type ModelType, pickModelForSetting } from '../../../common/settings';
+import {
+  type ModelCatalogEntry,
+  type ModelSettingKey,
+  type ModelType,
+  modelsOfType,
+  pickModelForSetting,
+  usualModelsOfType,
+} from '../../../common/settings';
 import { useSettingsStore } from './useSettingsStore';
 
 /** The setting that holds the model of a kind. Speech recognition has none: its screens name the model. */
@@ -19,6 +26,23 @@ export function resolveModelForType(type: ModelType): string {
   if (!key) return '';
   const { settings, availableModels } = useSettingsStore.getState();
   return pickModelForSetting(key, settings?.newApi, availableModels);
+}
+
+/**
+ * What a field offers for a kind of model: all that the user's own gateway lists, which does not say what each can do, else
+ * what the catalog has of the kind. `only` is the one that can do the work.
+ */
+export function offerModels(
+  type: ModelType,
+  gatewayModels: readonly string[],
+  catalog: readonly ModelCatalogEntry[] | null,
+  only?: string,
+): ModelCatalogEntry[] {
+  const listed = gatewayModels.map((id) => ({ id, displayName: id, type, tags: [], sortOrder: 0 }));
+  const offered = listed.length > 0 ? listed : (catalog ?? []);
+  return only
+    ? modelsOfType(offered, type).filter(({ id }) => id.trim().toLowerCase() === only)
+    : usualModelsOfType(offered, type);
 }
 
 export function resolveProjectChatModel(project: Pick<ProjectRecord, 'chatModel'>): string {

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
-import { type ModelType, modelsOfType, usualModelsOfType } from '../../../common/settings';
+import type { ModelType } from '../../../common/settings';
 import { hasHostedService } from '../../hasHostedService';
 import { useProjectStore } from '../projects/useProjectStore';
-import { resolveModelForType } from './modelChoice';
+import { offerModels, resolveModelForType } from './modelChoice';
 import { useSettingsStore } from './useSettingsStore';
 
 interface NodeModel {
@@ -16,14 +16,11 @@ interface NodeModel {
 
 /** Binds a model field to a canvas node. A node without a model is given the default of its type, once. */
 export function useNodeModelSelection({ type, only, model, onUpdate }: NodeModel) {
-  const { availableModels, modelsLoading, modelsError, newApiSource } = useSettingsStore();
+  const { availableModels, gatewayModels, modelsLoading, modelsError, newApiSource } = useSettingsStore();
   const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
   const chosen = model?.trim() ?? '';
   const fallback = only ?? resolveModelForType(type);
-  const catalog = availableModels ?? [];
-  const models = only
-    ? modelsOfType(catalog, type).filter(({ id }) => id.trim().toLowerCase() === only)
-    : usualModelsOfType(catalog, type);
+  const models = offerModels(type, gatewayModels, availableModels, only);
   const value = chosen || fallback;
 
   const latest = useRef(onUpdate);
@@ -46,13 +43,14 @@ export function useNodeModelSelection({ type, only, model, onUpdate }: NodeModel
     /** The catalog is here, and does not have the model for this. It knows nothing of a gateway of the user's own. */
     isWithdrawn:
       newApiSource !== 'local' &&
-      catalog.length > 0 &&
+      gatewayModels.length === 0 &&
+      !!availableModels?.length &&
       !modelsLoading &&
       value !== '' &&
       !models.some(({ id }) => id === value),
     modelsLoading,
     modelsError,
     /** The account's models wait for it. */
-    needsSignIn: !isLoggedIn && hasHostedService(),
+    needsSignIn: !isLoggedIn && hasHostedService() && gatewayModels.length === 0,
   };
 }

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import type { AccountUsage, GatewayUsageSummary } from '../../../common/account';
 import { messageOf } from '../../../common/errors';
+import { isSame } from '../../../common/json';
 import {
   type AppSettings,
   LIP_SYNC_MODEL,
@@ -32,6 +33,8 @@ interface Facts {
   isLoading: boolean;
   /** Null until the catalog was asked for. */
   availableModels: ModelCatalogEntry[] | null;
+  /** What the user's own gateway lists: names alone, so none of them is ever used unasked. */
+  gatewayModels: string[];
   modelsLoading: boolean;
   modelsError: string | null;
   /** Where the gateway's address and key come from. */
@@ -68,6 +71,10 @@ interface Verbs {
   validateApiKey(key: string, service?: string, baseUrl?: string): Promise<boolean>;
   loadModels(): Promise<void>;
   refreshModels(): Promise<void>;
+  /** For a gateway whose access may not be saved yet. */
+  listGatewayModels(access?: { apiKey?: string; baseUrl?: string }): Promise<string[]>;
+  /** Keeps the last list where the gateway does not answer. */
+  loadGatewayModels(): Promise<void>;
   ensureModelsLoaded(): Promise<void>;
   getModelsByType(type: ModelType): ModelCatalogEntry[];
   fetchNewApiCredentials(): Promise<void>;
@@ -88,6 +95,7 @@ const INITIAL: Facts = {
   theme: 'system',
   isLoading: false,
   availableModels: null,
+  gatewayModels: [],
   modelsLoading: false,
   modelsError: null,
   newApiSource: null,
@@ -188,6 +196,10 @@ export const useSettingsStore = create<Facts & Verbs>()(
               dataOf(await appBridge.settings.save({ settings, base }), 'Failed to save settings'),
             );
             storeText(SAVED_KEY, String(Date.now()));
+            if (!isSame(accessOf(settings), base && accessOf(base))) {
+              set({ gatewayModels: [] });
+              void get().loadGatewayModels();
+            }
             return stored;
           }),
 
@@ -206,8 +218,18 @@ export const useSettingsStore = create<Facts & Verbs>()(
 
         loadModels: () => fetchModels(appBridge.models.fetch, 'Failed to fetch models').catch(() => {}),
         refreshModels: () => fetchModels(appBridge.models.refresh, 'Failed to refresh models'),
+        async listGatewayModels(access) {
+          return dataOf(await appBridge.settings.listGatewayModels(access), 'Failed to list models');
+        },
+        async loadGatewayModels() {
+          const gatewayModels = await get()
+            .listGatewayModels()
+            .catch(() => undefined);
+          if (gatewayModels) set({ gatewayModels });
+        },
         async ensureModelsLoaded() {
-          const { modelsLoading, availableModels, loadModels } = get();
+          const { modelsLoading, availableModels, loadModels, gatewayModels, loadGatewayModels } = get();
+          if (gatewayModels.length === 0) void loadGatewayModels();
           if (!modelsLoading && !availableModels) await loadModels();
         },
         getModelsByType: (type) => modelsOfType(get().availableModels ?? [], type),
@@ -275,8 +297,11 @@ onAccountChange(() =>
     newApiResolvedUrl: null,
     newApiUsageData: null,
     newApiAccountUsageData: null,
+    gatewayModels: [],
   }),
 );
+
+const accessOf = ({ newApi }: AppSettings) => [newApi?.baseUrl, newApi?.apiKey];
 
 /** Calls back when another window has saved settings. */
 export function onSettingsSavedElsewhere(listener: () => void): void {
