@@ -207,11 +207,13 @@ test('the files of an episode are listed, read and written, and nothing else', a
     message: 'Zeravuraru Studio 已在端口 3105 打开',
   });
   putFile('series', 'episodes/ep-001/index.html', '<div data-composition-id="film" data-duration="6"></div>');
-  const patches = [{ target: 'root', dataDuration: 2 }];
+  // A model may fill in what it means to leave out.
+  const patch = { projectId: 'series', episodeId: '', patches: [{ target: 'root', dataDuration: 2 }] };
   const run = { projectId: 'series', episodeId: 'ep-001' };
-  expect(
-    await callTool(createPatchZeravuraruTimelineTool(), { projectId: 'series', patches }, run),
-  ).toMatchObject({ success: true, episodeId: 'ep-001' });
+  expect(await callTool(createPatchZeravuraruTimelineTool(), patch, run)).toMatchObject({
+    success: true,
+    episodeId: 'ep-001',
+  });
   const folder = join(getProjectDir('series'), 'episodes/ep-001');
   expect(open).toHaveBeenCalledWith(folder, 'series::ep-001', '16:9');
 });

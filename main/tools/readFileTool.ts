@@ -8,7 +8,6 @@ import { readableCanvas } from './files/readableCanvas';
 import { readTextFile } from './files/readTextFile';
 import { keepSeenPage } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
-import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 const MOST_CHARACTERS = 120_000;
@@ -46,11 +45,9 @@ export function createWorkspaceReadFileTool(): AgentTool {
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
         const file = resolveToolPath(projectId, path);
-        const bytes = await readTextFile(file, path);
-        const sha256 = sha256Of(bytes);
+        const { text: whole, sha256 } = await readTextFile(file, path);
         keepSeenPage(context, file, sha256);
         const start = offsetChars ?? 0;
-        const whole = bytes.toString('utf8');
         const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
         const cut = text.length - maxChars;
         const shown = cut > 0 ? `${text.slice(0, maxChars)}\n\n... [truncated ${cut} chars]` : text;

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, normalize, parse } from 'node:path';
+import { basename, dirname, isAbsolute, join, normalize } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { mergeCanvasTexts } from '../../../common/canvas';
 import { isProtectedProjectFile } from '../../../common/project';
@@ -9,6 +9,7 @@ import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
   isPathInside,
+  putBesideOthers,
   readRegularText,
   renameWhenFree,
   withKeyedLock,
@@ -113,28 +114,6 @@ async function pickFolder(): Promise<string> {
   const { canceled, filePaths } = await dialogs.openFolder();
   if (canceled || !filePaths[0]) throw new Error('Export cancelled');
   return filePaths[0];
-}
-
-/** Under a free name. One file at a time, so that no two take the same one. */
-function putBesideOthers(
-  folder: string,
-  fileName: string,
-  write: (target: string) => Promise<void>,
-): Promise<string> {
-  return withKeyedLock(`exports to ${folder}`, async () => {
-    const target = findFreePlace(folder, fileName);
-    await write(target);
-    return target;
-  });
-}
-
-/** "final.mp4", or "final (2).mp4" when it is taken: the films of all projects have the same name. */
-function findFreePlace(folder: string, fileName: string): string {
-  const { name, ext } = parse(fileName);
-  for (let count = 2, target = join(folder, fileName); ; count++) {
-    if (!existsSync(target)) return target;
-    target = join(folder, `${name} (${count})${ext}`);
-  }
 }
 
 /** Without them a project or an episode is gone from every list. */

@@ -14,6 +14,6 @@ export async function findComposition(
   const project = await readProjectById(projectId);
   if (!project) return undefined;
   const ofRun = getContextProjectId(context) === projectId ? getContextEpisodeId(context) : undefined;
-  const place = placeOf({ ...project, id: projectId }, episodeId ?? ofRun);
+  const place = placeOf({ ...project, id: projectId }, episodeId?.trim() || ofRun);
   return { project, place, projectId, episodeId: episodeOf(place), workspaceRoot: folderOf(place) };
 }
