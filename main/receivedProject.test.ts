@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import {
+  appendFileSync,
   cpSync,
   lstatSync,
   mkdirSync,
@@ -14,6 +16,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { placeNamed } from '../common/project';
+import { RequestContext } from '../platform/agents';
 import { openDatabase } from '../platform/database';
 import { writeFileAtomic } from '../platform/files';
 import { ask, dataOf } from '../tests/askAsWindow';
@@ -34,24 +37,46 @@ import {
   keepTalkPicture,
   registerAssetHandlers,
   registerFileHandlers,
+  registerPipelineHandlers,
   registerProjectHandlers,
   resolveCanvasMediaOutput,
 } from './projects';
 import { readThumbnail } from './projects/assets/thumbnails';
 import { applyAdaptationDecision, readAdaptationProposal, registerSeriesHandlers } from './series';
+import { createSkillsWorkspace } from './skills';
 
 // A project that somebody else has packed may hold links, wherever the studio keeps something. Here one name after the
-// other is a link into a folder of the user's, in which everything looks as if it belonged to the project.
+// other is a link into a folder of the user's, in which everything looks as if it belonged to the project. Nothing there
+// may change, and none of its text may come in, where agents read it and can send it away.
 
 const ID = 'drama';
 const VOICE = 'assets/audio/characters/char-narrator';
 const OLD = new Date('2020-01-01');
+/** Stands in each text of the user's. */
+const PRIVATE = 'a private word';
+const TEXTS = [
+  'characters/char-narrator.json',
+  'compositions/page.html',
+  'episodes/ep-001/canvas.json',
+  'episodes/ep-001/episode.json',
+  'episodes/ep-001/fonts/font-face.css',
+  'episodes/ep-001/index.html',
+  'episodes/ep-001/script.md',
+  'episodes/ep-002/ppt-pdf.md',
+  'fonts/font-face.css',
+  'index.html',
+  'locations/loc-a.json',
+  'series-bible.json',
+  'series-bible.md',
+  'skills/style/SKILL.md',
+];
 const database = openDatabase(':memory:');
 const fonts = new FontCatalogService({ db: database });
 const template = mkdtempSync(join(tmpdir(), 'packed-'));
 
 registerAssetHandlers();
 registerFileHandlers({ getAssetServerUrl: () => '' });
+registerPipelineHandlers();
 registerSeriesHandlers({ files });
 registerProjectHandlers({
   files,
@@ -84,7 +109,8 @@ beforeAll(async () => {
   const request = { topic: 'Drama', projectType: 'short-drama', episodeCount: 3, sourceMaterial } as const;
   const project = await createProject(request, files);
   cpSync(getProjectDir(project.id), template, { recursive: true });
-  await makeProject({ ...project, id: ID });
+  const unmigrated = Object.assign({}, project, { id: ID, planArtifactSchemaVersion: undefined });
+  await makeProject(unmigrated);
   cpSync(join(getProjectDir(ID), 'project.json'), join(template, 'project.json'));
 
   const put = (path: string, content: string | Buffer = 'x') => {
@@ -103,6 +129,10 @@ beforeAll(async () => {
   for (const ending of ['.mp3', '.wav', '.importing.wav', '.voice-restore.bak']) put(VOICE + ending);
   put('assets/anchors/characters/made.png');
   put('locations/loc-a.json', '{"id": "loc-a", "name": "A", "timeVariants": []}');
+  put('episodes/ep-001/storyboard.md', '## VERSION_001\n\n| 镜头 |\n');
+  rmSync(join(template, 'episodes/ep-002/storyboard.md'));
+  put('episodes/ep-002/ppt-pdf.md', '# 第一页');
+  put('skills/style/SKILL.md');
   put('.talk/0123456789abcdef0123456789abcdef.png');
   put('.thumbnails/a.webp');
   put('.zeravurarus/film.tmp-1');
@@ -114,6 +144,25 @@ const list = (folder: string) => readdirSync(folder, { recursive: true, encoding
 function unpack(folder: string): string {
   cpSync(template, folder, { recursive: true, preserveTimestamps: true });
   return folder;
+}
+
+/** Puts the user's word into each text. */
+function fillWithWords(folder: string): void {
+  for (const path of list(folder)) {
+    const file = join(folder, path);
+    if (path.endsWith('.json') && lstatSync(file).isFile() && readFileSync(file, 'utf8').startsWith('{')) {
+      writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), note: PRIVATE }));
+    } else if (/\.(md|css|html)$/.test(path)) appendFileSync(file, `\n${PRIVATE}\n`);
+  }
+}
+
+/** The files of a folder that hold the user's word, links not followed. */
+function findWords(folder: string): string[] {
+  // Only with types, the walk leaves links alone.
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => readFileSync(file, 'latin1').includes(PRIVATE));
 }
 
 /** What each file holds, and when it was changed. */
@@ -137,8 +186,8 @@ function makeSound(): string {
   return file;
 }
 
-/** A user's day with the project, up to its deletion. Answers what was refused, and why. */
-async function liveWithIt(): Promise<Record<string, string>> {
+/** A user's day with the project, up to its deletion. Answers what was refused, and why, and what came in. */
+async function liveWithIt(): Promise<{ refused: Record<string, string>; cameIn: string[] }> {
   const projects = getProjectsDir();
   const folder = getProjectDir(ID);
   const whole = { projectId: ID };
@@ -169,6 +218,18 @@ async function liveWithIt(): Promise<Record<string, string>> {
     deleteInEpisode: () => dataOf(ask('asset:delete', { ...episode, fileName: 'up.png' })),
     talk: () => keepTalkPicture(ID, { mimeType: 'image/png', data: PICTURE.toString('base64') }),
     forgetTalk: () => deleteTalkPictures(ID, { shown: new Set(), gone: new Set() }),
+    documents: () => dataOf(ask('pipeline:listStageDocuments', episode)),
+    document: () => dataOf(ask('pipeline:getStageDocument', { ...episode, stageId: 'script' })),
+    outdated: () =>
+      dataOf(ask('pipeline:markStageStale', { ...whole, episodeId: 'ep-002', stageId: 'storyboard' })),
+    renameEpisode: () => dataOf(ask('series:renameEpisode', { ...episode, title: 'Renamed' })),
+    review: () => dataOf(ask('series:runContinuityReview', whole)),
+    loadSkill: async () => {
+      const workspace = await createSkillsWorkspace({}, false);
+      const requestContext = new RequestContext([['projectId', ID]]);
+      await workspace.open(requestContext);
+      return workspace.skills.get('style', requestContext);
+    },
     cast: () => dataOf(ask('series:saveCharacter', { ...whole, id: 'char-narrator', record: { name: 'N' } })),
     location: () => dataOf(ask('series:saveLocation', { ...whole, id: 'loc-a', name: 'A' })),
     voice: () =>
@@ -193,6 +254,7 @@ async function liveWithIt(): Promise<Record<string, string>> {
       await applyAdaptationDecision(ID, 'accept_recommended', proposalHash, undefined, files);
     },
     lengthen: () => dataOf(ask('series:addEpisode', { ...whole, title: 'New' })),
+    look: async () => void cameIn.push(...findWords(folder)),
     cleanTemporary: () => clean('tempFiles'),
     cleanAll: () => clean('all'),
     forgetAllTalk: deleteAllTalkPictures,
@@ -200,12 +262,16 @@ async function liveWithIt(): Promise<Record<string, string>> {
     delete: () => dataOf(ask('project:delete', { ...whole, permanent: true })),
   };
   const refused: Record<string, string> = {};
+  const cameIn: string[] = [];
   for (const [name, step] of Object.entries(steps)) {
-    await step().catch((error: Error) => {
-      refused[name] = error.message;
-    });
+    try {
+      const answer = await step();
+      if (JSON.stringify(answer)?.includes(PRIVATE)) cameIn.push(name);
+    } catch (error) {
+      refused[name] = (error as Error).message;
+    }
   }
-  return refused;
+  return { refused, cameIn };
 }
 
 test.each([
@@ -234,14 +300,39 @@ test.each([
 ])('where %s is a link, what it leads to stays as it is', async (name, told) => {
   const documents = unpack(join(process.env.HOME!, 'Documents'));
   writeFileSync(join(documents, '.deleted'), 'a letter');
+  fillWithWords(documents);
   const before = look(documents);
   const link = join(unpack(getProjectDir(ID)), name);
   rmSync(link, { recursive: true, force: true });
   symlinkSync(join(documents, name), link);
 
-  const refused = await liveWithIt();
+  const { refused, cameIn } = await liveWithIt();
   expect(look(documents)).toEqual(before);
+  expect(cameIn).toEqual([]);
   for (const step of told) expect(refused[step], step).toContain('通过链接指向了项目之外');
+});
+
+test('where single texts are links, none of their words come in', async () => {
+  const documents = unpack(join(process.env.HOME!, 'Documents'));
+  fillWithWords(documents);
+  const before = look(documents);
+  const folder = unpack(getProjectDir(ID));
+  for (const name of TEXTS) {
+    rmSync(join(folder, name));
+    symlinkSync(join(documents, name), join(folder, name));
+  }
+  expect((await liveWithIt()).cameIn).toEqual([]);
+  expect(look(documents)).toEqual(before);
+});
+
+test('where single texts are pipes, nobody waits for them', async () => {
+  const folder = unpack(getProjectDir(ID));
+  for (const name of TEXTS) {
+    rmSync(join(folder, name));
+    execFileSync('mkfifo', [join(folder, name)]);
+  }
+  const { refused } = await liveWithIt();
+  expect(Object.keys(refused)).not.toContain('delete');
 });
 
 test('a projects folder that is itself a link is as good as any', async () => {
@@ -249,6 +340,6 @@ test('a projects folder that is itself a link is as good as any', async () => {
   mkdirSync(dirname(getProjectsDir()), { recursive: true });
   symlinkSync(disk, getProjectsDir());
   unpack(getProjectDir(ID));
-  expect(await liveWithIt()).toEqual({});
+  expect(await liveWithIt()).toEqual({ refused: {}, cameIn: [] });
   expect(readdirSync(disk)).toEqual([]);
 });

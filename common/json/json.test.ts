@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import {
   buildNumberedSnippet,
-  findTrailingCommaLine,
   getJsonErrorPosition,
   offsetToLineColumn,
   parseJsonWithLocation,
@@ -14,16 +13,24 @@ test('a broken text is located', () => {
   expect(parseJsonWithLocation('{"a": [1]}')).toEqual({ ok: true, value: { a: [1] } });
   const named = parseJsonWithLocation('{\n  "a": 1\n  "b": 2\n}');
   expect(named).toMatchObject({ ok: false, location: { line: 3, column: 3, byteOffset: 13 } });
-  // The parser names no place for a text that ends too soon.
-  const unnamed = parseJsonWithLocation('{\n  "a": [1,\n  ],\n  "b": ');
-  expect(unnamed).toMatchObject({ ok: false, location: { line: 2, column: 1 } });
   expect(getJsonErrorPosition(new Error('at position 4'))).toBeUndefined();
+});
+
+test.each([
+  ['the end of a list', ']}]}'],
+  ['a word', 'word]}]}'],
+  ['the end of the text', ''],
+])('the parser names no place where it meets %s, though others look the same', (_, rest) => {
+  const node = '{"label": [\n        "Tea"\n      ]},\n';
+  const sound = `{"nodes": [${node.repeat(40)}{"label": [\n        "Tea",\n      `;
+  expect(parseJsonWithLocation(sound + rest)).toMatchObject({
+    ok: false,
+    location: offsetToLineColumn(sound, sound.length),
+  });
 });
 
 test('lines and columns', () => {
   expect(offsetToLineColumn('ab\ncd', 99)).toEqual({ byteOffset: 5, line: 2, column: 3 });
-  expect(findTrailingCommaLine('{\n"a": [1, ]\n}')).toBe(2);
-  expect(findTrailingCommaLine('{}')).toBe(1);
   expect(buildNumberedSnippet('a\nb\nc\nd', 2, 1)).toMatchObject({
     numberedSnippet: '1: a\n2: b\n3: c',
     endLine: 3,

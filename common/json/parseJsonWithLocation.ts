@@ -10,13 +10,13 @@ export interface JsonLocation {
 export type JsonParseResult =
   { ok: true; value: unknown } | { ok: false; error: SyntaxError; location: JsonLocation };
 
-/** Parses, and on failure says where the text is broken, as far as the parser tells. */
+/** Parses, and on failure says where the text is broken. */
 export function parseJsonWithLocation(text: string): JsonParseResult {
   try {
     return { ok: true, value: parseJson(text) };
   } catch (cause) {
     const error = cause instanceof SyntaxError ? cause : new SyntaxError(String(cause));
-    const offset = getJsonErrorPosition(error) ?? startOfLine(text, findTrailingCommaLine(text));
+    const offset = getJsonErrorPosition(error) ?? findFault(text);
     return { ok: false, error, location: offsetToLineColumn(text, offset) };
   }
 }
@@ -24,6 +24,29 @@ export function parseJsonWithLocation(text: string): JsonParseResult {
 export function getJsonErrorPosition(error: unknown): number | undefined {
   const position = error instanceof SyntaxError && /position\s+(\d+)/i.exec(error.message)?.[1];
   return position ? Number(position) : undefined;
+}
+
+/**
+ * Some messages name no place and quote words that stand in many. But of a text that is cut off before its fault, the
+ * parser only says that it ends too soon.
+ */
+function findFault(text: string): number {
+  const holdsFault = (length: number) => {
+    try {
+      parseJson(text.slice(0, length));
+      return false;
+    } catch (error) {
+      return !/^Unexpected end|position/i.test(String((error as Error).message));
+    }
+  };
+  if (!holdsFault(text.length)) return text.length;
+  let [sound, broken] = [0, text.length];
+  while (broken - sound > 1) {
+    const middle = Math.floor((sound + broken) / 2);
+    if (holdsFault(middle)) broken = middle;
+    else sound = middle;
+  }
+  return sound;
 }
 
 export function offsetToLineColumn(text: string, offset: number): JsonLocation {
@@ -34,16 +57,6 @@ export function offsetToLineColumn(text: string, offset: number): JsonLocation {
     line: before.split('\n').length,
     column: byteOffset - before.lastIndexOf('\n'),
   };
-}
-
-/** The first line with a comma before a closing bracket, the usual slip of a model that writes JSON; else 1. */
-export function findTrailingCommaLine(text: string): number {
-  const lines = text.split('\n');
-  const at = lines.findIndex(
-    (line, index) =>
-      /,\s*[}\]]/.test(line) || (/,\s*$/.test(line) && /^\s*[}\]]/.test(lines[index + 1] ?? '')),
-  );
-  return Math.max(at, 0) + 1;
 }
 
 const LONGEST_LINE = 1000;
@@ -69,11 +82,4 @@ function partOfLine(content: string, column: number): string {
   const start = Math.max(0, Math.min(column, content.length) - LONGEST_LINE / 2);
   const end = start + LONGEST_LINE;
   return `${start > 0 ? '…' : ''}${content.slice(start, end)}${end < content.length ? '…' : ''}`;
-}
-
-function startOfLine(text: string, line: number): number {
-  return text
-    .split('\n')
-    .slice(0, line - 1)
-    .reduce((length, content) => length + content.length + 1, 0);
 }

@@ -1,10 +1,17 @@
 /** The text of a file from any office: UTF-8, or what older Chinese programs write. */
 export function decodeText(bytes: ArrayBuffer | Uint8Array): string {
-  const [first, second] = new Uint8Array(bytes.slice(0, 2));
-  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  const marked = markedEncodingOf(bytes);
+  if (marked) return new TextDecoder(marked).decode(bytes);
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
     return new TextDecoder('gb18030').decode(bytes);
   }
+}
+
+/** UTF-16 begins with a mark, and is the only text that may hold bytes of 0. */
+export function markedEncodingOf(bytes: ArrayBuffer | Uint8Array): 'utf-16le' | 'utf-16be' | undefined {
+  const [first, second] = new Uint8Array(bytes.slice(0, 2));
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  return first === 0xfe && second === 0xff ? 'utf-16be' : undefined;
 }

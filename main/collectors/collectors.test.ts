@@ -15,6 +15,7 @@ import { FfmpegService, runFfmpeg } from '../media';
 import { getProjectDir } from '../projects';
 import { mcpServerManager } from '../toolServers';
 import { registerChannelsDownloadHandlers, runSocialDownload } from '.';
+import { biliDownloadService } from './platforms/bilibili';
 import { channelsDownloadService } from './platforms/channels';
 import { douyinDownloadService } from './platforms/douyin';
 import { ksDownloadService } from './platforms/kuaishou';
@@ -182,6 +183,15 @@ test('picture and sound of a video are joined; where one is refused, the next qu
   });
   expect(readFileSync(join(getProjectDir('p1'), path)).length).toBeGreaterThan(1000);
   expect(readdirSync(tmpdir()).filter((name) => name.startsWith('tessaloom-bili-'))).toEqual([]);
+});
+
+test('a field that a model has filled in with nothing hides no other', async () => {
+  const collect = vi.spyOn(biliDownloadService, 'collectItems').mockResolvedValueOnce([]);
+  const fields = { favoriteId: '', collectsId: '42', profileUrl: ' ', userId: '7', keyword: '' };
+  const wish = { platform: 'bilibili', mode: 'favorites', projectId: 'p1', limit: 1, ...fields } as const;
+  await expect(runSocialDownload(wish)).rejects.toThrow();
+  expect(collect.mock.calls[0]![0]).toMatchObject({ favoriteId: '42', profileInput: '7' });
+  collect.mockRestore();
 });
 
 test('what an agent has begun ends with its call; a window is told that somebody else is at work', async () => {

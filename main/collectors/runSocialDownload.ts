@@ -23,7 +23,7 @@ export async function runSocialDownload(
   request: SocialDownloadRequest,
   context?: Pick<ToolContext, 'abortSignal'>,
 ): Promise<SocialDownloadResult> {
-  return DOWNLOADS[request.platform](request, context?.abortSignal);
+  return DOWNLOADS[request.platform](onlyFilled(request), context?.abortSignal);
 }
 
 /** The same for one platform, under its own names. */
@@ -33,13 +33,24 @@ export async function runXhsDownload(
 ): Promise<CollectJobResult> {
   const signal = context?.abortSignal;
   await assertReady(xhsDownloadService);
-  const { noteIds = [], projectId, ...wish } = request;
+  const { noteIds = [], projectId, ...wish } = onlyFilled(request);
   const notes =
     noteIds.length > 0
       ? noteIds.map(plainNote)
       : await xhsDownloadService.collectNotes(wish, undefined, signal);
   return xhsDownloadService.startProjectJob(notes, projectId, signal);
 }
+
+/** Models fill in each field that a tool has, with "" where they have nothing to say. */
+function onlyFilled<Request extends object>(request: Request): Request {
+  const filled = Object.entries(request).flatMap(([name, value]) => {
+    if (Array.isArray(value)) return [[name, value.filter(isFilled)]];
+    return isFilled(value) ? [[name, value]] : [];
+  });
+  return Object.fromEntries(filled);
+}
+
+const isFilled = (value: unknown) => typeof value !== 'string' || value.trim() !== '';
 
 const DOWNLOADS: Record<
   SocialPlatform,

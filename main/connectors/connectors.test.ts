@@ -67,8 +67,13 @@ async function switchOn(platform: 'telegram' | 'feishu', more: Partial<Connector
 
 const heard = (...texts: unknown[]) => vi.waitFor(() => expect(telegram.texts()).toEqual(texts));
 
-/** Number 1 of the list. */
-const newestProject = (topic: string) => studio.project({ topic, updatedAt: new Date().toISOString() });
+let madeAt = 0;
+
+/** Number 1 of the list, also right behind another one. */
+function newestProject(topic: string) {
+  madeAt = Math.max(Date.now(), madeAt + 1);
+  return studio.project({ topic, updatedAt: new Date(madeAt).toISOString() });
+}
 
 /** Notices are for tests of their own: no window is open here. */
 const quiet = {

@@ -91,7 +91,10 @@ export class InspirationEntriesService {
     return { total, entries, filteredCount, backfillCapped, nextOffset: position };
   }
 
-  /** Every article since a time, newest first, without advertisements: `cap` at most. */
+  /**
+   * Every article since a time, newest first, without advertisements: `cap` at most. Where there are more, the wished
+   * categories or feeds take turns, each with its newest.
+   */
   async fetchAllInWindow({
     publishedAfterSec,
     scope,
@@ -104,9 +107,10 @@ export class InspirationEntriesService {
     signal?: AbortSignal;
   }): Promise<InspirationEntry[]> {
     const { enabled, customKeywords } = await this.readAdFilterSettings();
-    // By id: an article that appears meanwhile moves others onto the next page.
-    const found = new Map<number, InspirationEntry>();
+    const parts: InspirationEntry[][] = [];
     for (const part of partsOf(scope)) {
+      // By id: an article that appears meanwhile moves others onto the next page.
+      const found = new Map<number, InspirationEntry>();
       let [offset, limit, isLast] = [0, SCAN_PAGE_SIZE, false];
       while (found.size < cap && !isLast) {
         const page = await this.fetchEntries(
@@ -125,10 +129,13 @@ export class InspirationEntriesService {
         limit = Math.min(limit, page.entries.length);
         isLast = page.entries.length === 0 || offset >= page.total;
       }
+      const entries = [...found.values()];
+      parts.push(enabled ? filterAdEntries(entries, { customKeywords }).kept : entries);
     }
     const timeOf = ({ published_at }: InspirationEntry) => Date.parse(published_at) || 0;
-    const entries = [...found.values()].sort((a, b) => timeOf(b) - timeOf(a));
-    return (enabled ? filterAdEntries(entries, { customKeywords }).kept : entries).slice(0, cap);
+    return takeTurns(parts)
+      .slice(0, cap)
+      .sort((a, b) => timeOf(b) - timeOf(a));
   }
 
   async readAdFilterSettings(): Promise<{ enabled: boolean; customKeywords: string[] }> {
@@ -144,6 +151,12 @@ export function filterAdEntries(
   const keywords = mergeAdKeywords(customKeywords);
   const kept = entries.filter((entry) => !classifyAd(entry, keywords).isAd);
   return { kept, filteredCount: entries.length - kept.length };
+}
+
+/** The first of each list, then the second of each, and so on. */
+function takeTurns<Item>(lists: readonly (readonly Item[])[]): Item[] {
+  const longest = Math.max(0, ...lists.map(({ length }) => length));
+  return Array.from({ length: longest }, (_, at) => lists.flatMap((list) => list.slice(at, at + 1))).flat();
 }
 
 /** What has to be asked for one after the other. */

@@ -114,7 +114,8 @@ test('a window of time is read feed by feed, up to its cap', async () => {
   const idsOf = async (feedIds?: number[]) =>
     (await read({ mode: 'feeds', feedIds })).map(({ feed }) => feed!.id);
 
-  expect(new Set(await idsOf([first!.id, second!.id]))).toEqual(new Set([first!.id]));
+  const both = await idsOf([first!.id, second!.id]);
+  expect([both.length, both.filter((id) => id === second!.id).length]).toEqual([200, 10]);
   expect(await idsOf([second!.id])).toHaveLength(10);
   expect((await read({ mode: 'all' })).map(({ feed }) => feed!.id).slice(8, 12)).toEqual([
     second!.id,
@@ -301,7 +302,7 @@ test('the chat model writes a report of the last day', async () => {
   publish(['灯塔', '']);
   doubles.hosted.feedsOf().add({ title: 'Old', published_at: new Date((NOW - 90_000) * 1000).toISOString() });
   const [first] = doubles.hosted.feedsOf().entries;
-  first!.content = `<p>${'光 \n'.repeat(95)}\u{1F98A}${'x'.repeat(50)}`;
+  first!.content = `<p><img class="${'a'.repeat(200)}">${'光 \n'.repeat(99)}x\u{1F98A}${'x'.repeat(50)}`;
   doubles.gateway.chat.reply(
     { system: translateMain('inspiration.dailyReports.prompt'), last: /^共 2 篇文章：\n\n1\. \[/ },
     { text: '# 今天' },
@@ -316,6 +317,7 @@ test('the chat model writes a report of the last day', async () => {
   });
   expect(report!.periodEnd - report!.periodStart).toBe(24 * 3_600_000);
   const asked = doubles.gateway.seen({ path: '/v1/chat/completions' }).at(-1)!.body.toString();
+  expect(asked).toContain('摘要: 光 光');
   // Half a letter would make the whole request unreadable for some gateways.
   expect(asked).not.toMatch(/\\ud[89ab]/i);
 });

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { InspirationEntry } from '../../common/feeds';
 import type { InspirationSummaryConfig } from '../../common/schedule';
-import { cutText } from '../../common/text';
+import { cutText, stripTags } from '../../common/text';
 import { withGateway } from '../generation';
 import { NewApiService } from '../remote';
 import { translateMain } from '../requests';
@@ -96,10 +96,17 @@ function listEntries(entries: InspirationEntry[]): string {
       `${index + 1}. [${feed?.title || 'Unknown'}] ${title}`,
       `   时间: ${published_at}`,
       `   链接: ${url}`,
-      `   摘要: ${cutText((content ?? '').replace(/\s+/g, ' '), LONGEST_EXCERPT)}`,
+      `   摘要: ${excerptOf(content ?? '')}`,
     ].join('\n'),
   );
   return [`共 ${entries.length} 篇文章：`, ...listed].join('\n\n');
+}
+
+/** A long article begins with the tags of its pictures, which would leave no room for its words. */
+function excerptOf(content: string): string {
+  const text = content.replace(/\s+/g, ' ');
+  if (text.length <= LONGEST_EXCERPT) return text;
+  return cutText(stripTags(text, ' ').replace(/\s+/g, ' ').trim(), LONGEST_EXCERPT);
 }
 
 function formatDay(date: Date): string {

@@ -33,6 +33,20 @@ export function findForeignApprovals(projects: readonly ProjectRecord[]): Promis
   });
 }
 
+/**
+ * The records as they count here: only those approve by themselves whose user has said so, whatever stands in a file that
+ * may not even be ours to change. Any doubt means no.
+ */
+export async function withOwnApprovals(projects: readonly ProjectRecord[]): Promise<ProjectRecord[]> {
+  if (!projects.some(({ autoApprove }) => autoApprove)) return [...projects];
+  const known = await readApproving().catch(() => new Set<string>());
+  return projects.map((project) => {
+    if (!project.autoApprove || !known || known.has(project.id)) return project;
+    const { autoApprove: _, ...asking } = project;
+    return asking;
+  });
+}
+
 async function readApproving(): Promise<Set<string> | undefined> {
   const text = await readTextIfThere(approvalsFile());
   if (text === undefined) return undefined;

@@ -23,6 +23,7 @@ export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
 export { withCanvasLock } from './files/changeFiles';
 export { registerFileHandlers } from './files/registerFileHandlers';
+export { textOfBytes } from './files/textOfBytes';
 export { listProjects } from './listProjects';
 export {
   assertCanonicalCompositionMigrated,
@@ -69,6 +70,7 @@ export {
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
+export { readInWorkspace } from './record/readInWorkspace';
 export { readJsonRecord } from './record/readJsonRecord';
 export { registerProjectHandlers } from './registerProjectHandlers';
 export { listSeenFolders, noteSeenProjects, seeProjects } from './seenProjects';

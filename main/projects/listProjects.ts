@@ -5,13 +5,13 @@ import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
 import { readRegularTextSync } from '../../platform/files';
 import { ensureProjectDirs, getProjectsDir } from '../folders';
-import { findForeignApprovals } from './autoApproval';
+import { findForeignApprovals, withOwnApprovals } from './autoApproval';
 import { newestFirst } from './files/newestFirst';
 import {
   assertSafePathSegment,
   getProjectDir,
-  getProjectJsonPath,
   LONGEST_RECORD,
+  resolveProjectJson,
 } from './record/projectPaths';
 import {
   DELETED_MARKER,
@@ -24,6 +24,9 @@ import {
 
 /** Folders read in one go, before anything else gets its turn. */
 const BATCH = 50;
+/** What the page with all projects shows of each. A text without an end would freeze it. */
+const LISTED_TEXTS = ['topic', 'projectType', 'createdAt', 'updatedAt'] as const;
+const LONGEST_LISTED_TEXT = 500;
 
 /** Every project that is not in the bin, newest first. Folders without a readable record are left out. */
 export async function listProjects(): Promise<ProjectRecord[]> {
@@ -40,15 +43,16 @@ export async function listProjects(): Promise<ProjectRecord[]> {
     }
     await yieldToOthers();
   }
-  await endForeignApprovals(byId);
-  return [...byId.values()].sort(newestFirst(({ updatedAt, createdAt }) => updatedAt || createdAt || ''));
+  await endForeignApprovals([...byId.values()]);
+  const projects = (await withOwnApprovals([...byId.values()])).map(withShortTexts);
+  return projects.sort(newestFirst(({ updatedAt, createdAt }) => updatedAt || createdAt || ''));
 }
 
 /** Synchronous on purpose: through the thread pool, a thousand small files take ten times as long. */
 function readAtOnce(folder: string): ProjectRecord | null {
   try {
     if (existsSync(join(getProjectDir(folder), DELETED_MARKER))) return null;
-    return parseProjectRecord(readRegularTextSync(getProjectJsonPath(folder), LONGEST_RECORD), folder);
+    return parseProjectRecord(readRegularTextSync(resolveProjectJson(folder), LONGEST_RECORD), folder);
   } catch {
     return null;
   }
@@ -77,21 +81,27 @@ async function reconcileProjectFolderName(
   return project;
 }
 
-/** A project from somewhere else asks before it acts, as a new one does, until the user tells it not to. */
-async function endForeignApprovals(byId: Map<string, ProjectRecord>): Promise<void> {
-  const foreign = await findForeignApprovals([...byId.values()]).catch((error) => {
+function withShortTexts(project: ProjectRecord): ProjectRecord {
+  const long = LISTED_TEXTS.filter((key) => project[key]?.length > LONGEST_LISTED_TEXT);
+  if (long.length === 0) return project;
+  const texts = long.map((key) => [key, project[key].slice(0, LONGEST_LISTED_TEXT)]);
+  return { ...project, ...Object.fromEntries(texts) };
+}
+
+/**
+ * A project from somewhere else asks before it acts, as a new one does, until the user tells it not to. Its file says so
+ * as well, for an installation that does not know it yet.
+ */
+async function endForeignApprovals(projects: readonly ProjectRecord[]): Promise<void> {
+  const foreign = await findForeignApprovals(projects).catch((error) => {
     console.error('[Projects] Not known which projects may approve by themselves:', error);
     return [];
   });
   for (const { id } of foreign) {
-    const asking = await withProjectLock(id, async () => {
-      const project = await readProjectById(id);
-      if (!project) return undefined;
-      const { autoApprove: _, ...changed } = project;
-      await writeProjectJson(changed);
-      return changed;
-    }).catch((error) => console.error(`[Projects] ${id} goes on approving by itself:`, error));
-    if (asking) byId.set(id, asking);
+    await withProjectLock(id, async () => {
+      const asking = await readProjectById(id);
+      if (asking) await writeProjectJson(asking);
+    }).catch((error) => console.error(`[Projects] ${id} still says that it approves by itself:`, error));
   }
 }
 

@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../common/project';
 import { openDatabase } from '../../platform/database';
@@ -67,8 +68,19 @@ test('the list is newest first and passes over what is broken or in the bin', as
   // It could not be sent to the window, and the others not with it.
   putFile('deep', 'project.json', `{"id": "deep", "pipeline": ${'['.repeat(5000)}${']'.repeat(5000)}}`);
   mkdirSync(getProjectDir('empty'));
+  // A private file that happens to have an id is no project's record.
+  const file = putFile('linked', 'project.json');
+  writeFileSync(join(process.env.HOME!, 'token.json'), '{"id": "linked", "token": "secret"}');
+  rmSync(file);
+  symlinkSync(join(process.env.HOME!, 'token.json'), file);
   expect(await list()).toEqual(['new', 'old', 'created']);
   expect(readText('new', 'project.json')).toContain('"projectType": "general"');
+});
+
+test('a title without an end is listed in short, and stays whole', async () => {
+  await makeProject({ topic: 'x'.repeat(2000) });
+  expect((await dataOf(ask('project:list')))[0]!.topic).toHaveLength(500);
+  expect((await readProjectById('p1'))?.topic).toHaveLength(2000);
 });
 
 test('a project from somewhere else asks before it acts, until the user tells it not to', async () => {
@@ -77,6 +89,8 @@ test('a project from somewhere else asks before it acts, until the user tells it
   await makeProject({ id: 'own', autoApprove: true });
   expect(await approves()).toEqual({ own: true });
   await makeProject({ id: 'received', autoApprove: true });
+  // Whatever its file says, which nobody may be able to change.
+  expect(await readProjectById('received')).not.toHaveProperty('autoApprove');
   expect(await approves()).toEqual({ own: true, received: false });
   expect(readText('received', 'project.json')).not.toContain('autoApprove');
 

@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import {
   buildEpisodeRecord,
@@ -8,7 +7,13 @@ import {
   nextEpisodeNumber,
 } from '../../common/series';
 import { writeJsonAtomic } from '../../platform/files';
-import { readJsonRecord, type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
+import {
+  readJsonRecord,
+  resolveInWorkspace,
+  type WorkspaceFiles,
+  withProjectLock,
+  writeProjectJson,
+} from '../projects';
 import { changeEpisodeFolders, episodeFolder } from './episodeFolders';
 import { requireSeriesProject } from './requireSeriesProject';
 
@@ -80,7 +85,7 @@ export function renameSeriesEpisode(
 async function renameInWorkspace(projectId: string, episode: EpisodeSummary, now: string): Promise<void> {
   const folder = episodeFolder(projectId, episode);
   if (!folder) return;
-  const file = join(folder, 'episode.json');
+  const file = resolveInWorkspace(folder, 'episode.json');
   const stored = await readJsonRecord(file);
   const record = stored
     ? { ...stored, title: episode.title, updatedAt: now }

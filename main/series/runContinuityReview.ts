@@ -3,8 +3,8 @@ import { messageOf } from '../../common/errors';
 import type { ProjectRecord } from '../../common/project';
 import { type ContinuityReport, completeLocation } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
-import { readRegularText, writeJsonAtomic } from '../../platform/files';
-import { getProjectDir, readJsonRecord } from '../projects';
+import { writeJsonAtomic } from '../../platform/files';
+import { getProjectDir, readInWorkspace, readJsonRecord, resolveInWorkspace } from '../projects';
 import { translateMain } from '../requests';
 import { listCharacterRecords, listLocationRecords } from './cast';
 import { episodeFolder } from './episodeFolders';
@@ -26,7 +26,8 @@ export async function runContinuityReview(
   const episodes: ReviewedEpisode[] = [];
   for (const episode of project.episodes ?? []) {
     const folder = episodeFolder(project.id, episode);
-    const text = async (name: string) => (folder ? readRegularText(join(folder, name)).catch(() => '') : '');
+    const text = async (name: string) =>
+      (folder && (await readInWorkspace(folder, name).catch(() => undefined))) ?? '';
     episodes.push({
       ...episode,
       script: await text('script.md'),
@@ -56,7 +57,7 @@ function allOf<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
 }
 
 async function readUnresolvedThreads(projectId: string): Promise<string[]> {
-  const bible = await readJsonRecord(join(getProjectDir(projectId), 'series-bible.json'));
+  const bible = await readJsonRecord(resolveInWorkspace(getProjectDir(projectId), 'series-bible.json'));
   const threads = bible?.unresolvedThreads;
   if (!Array.isArray(threads)) return [];
   if (threads.some((thread) => typeof thread !== 'string')) {

@@ -13,10 +13,9 @@ import { parseMcpArgs, withServerKeys } from '../settings';
 
 export type McpServerStatus = 'connecting' | 'connected' | 'error';
 
-export interface McpToolInfo {
+export interface McpToolInfo extends Pick<McpTool, 'inputSchema' | 'isDestructive'> {
   name: string;
   description: string;
-  inputSchema: McpTool['inputSchema'];
 }
 
 export interface McpAvailableTool extends McpToolInfo {
@@ -322,10 +321,11 @@ function withPatience(work: Promise<unknown>): Promise<unknown> {
 }
 
 function toToolInfos(tools: Record<string, McpTool>): McpToolInfo[] {
-  return Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
+  return Object.entries(tools).map(([name, { description = '', inputSchema, isDestructive }]) => ({
     name,
     description,
     inputSchema,
+    isDestructive,
   }));
 }
 

@@ -60,7 +60,7 @@ function toAgentTool(manager: McpServerManager, tool: McpAvailableTool, id: stri
     description: `[${serverName}] ${description}`,
     inputSchema,
     server: serverName,
-    requireApproval: (input, run) => needsApproval(serverName, name, input, run),
+    requireApproval: (input, run, isAttended) => needsApproval(tool, input, run, isAttended),
     async execute(input: object, context) {
       const isBrowser = serverName === BROWSER_CONTROL_SERVER_NAME;
       const args = isBrowser ? await withAgentsTab(name, input, context.requestContext) : input;
@@ -88,15 +88,18 @@ async function keepPicture(
   }
 }
 
-/** What goes out under the user's name, and what changes something in DaVinci Resolve: he was promised to be asked. */
+/**
+ * What goes out under the user's name, and what changes something in DaVinci Resolve: he was promised to be asked. Of his
+ * own servers, which he has set up to be used, only what calls itself destructive, and only while he is there.
+ */
 function needsApproval(
-  serverName: string,
-  tool: string,
+  { serverName, name, isDestructive }: McpAvailableTool,
   input: object,
   run: RequestContext,
+  isAttended: boolean,
 ): boolean | Promise<boolean> {
-  if (serverName === BROWSER_CONTROL_SERVER_NAME) return asksForBrowser(tool, input, run);
-  if (serverName !== RESOLVE_MCP_SERVER_NAME) return false;
+  if (serverName === BROWSER_CONTROL_SERVER_NAME) return asksForBrowser(name, input, run);
+  if (serverName !== RESOLVE_MCP_SERVER_NAME) return isDestructive === true && isAttended;
   const action = 'action' in input ? String(input.action) : '';
   return !/^(get|list)_/.test(action);
 }

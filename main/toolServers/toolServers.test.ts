@@ -4,7 +4,7 @@ import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
-import type { AgentTool, ToolContext } from '../../platform/agents';
+import { type AgentTool, RequestContext, type ToolContext } from '../../platform/agents';
 import { listMcpAgentTools, McpServerManager, openServerTools } from '.';
 import { ToolUnanswered } from './McpServerManager';
 
@@ -32,7 +32,8 @@ writeFileSync(
      server.setRequestHandler(ListToolsRequestSchema, async () => {
        lists += 1;
        if (isOdd) setImmediate(() => server.sendToolListChanged());
-       const tools = names.map((name) => ({ name, description: 'Tool ' + name, inputSchema }));
+       const annotations = { destructiveHint: true };
+       const tools = names.map((name) => ({ name, description: 'Tool ' + name, inputSchema, ...(name === 'die' && { annotations }) }));
        return { tools: isOdd ? [null, { name: 5 }, { name: 'bare' }, ...tools] : tools };
      });
      server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
@@ -87,6 +88,14 @@ test('a server that dies is shown so, and is back for the next call and the next
   expect(await pidOf(tools.mcp_own_pid!)).not.toBe(first);
   await expect(manager.callTool('own', 'other', {})).rejects.toThrow('Available: pid, die, hang');
   await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
+});
+
+test('what calls itself destructive asks first, where there is somebody to ask', async () => {
+  await manager.connectServer(server('own'));
+  const { mcp_own_pid: pid, mcp_own_die: die } = await listMcpAgentTools(manager);
+  const asks = (tool: AgentTool | undefined, isAttended: boolean) =>
+    typeof tool?.requireApproval === 'function' && tool.requireApproval({}, new RequestContext(), isAttended);
+  expect([asks(die, true), asks(die, false), asks(pid, true)]).toEqual([true, false, false]);
 });
 
 test('each server starts in a folder of its own, whatever it is called', async () => {

@@ -207,17 +207,25 @@ test('the files of an episode are listed, read and written, and nothing else', a
     message: 'Zeravuraru Studio 已在端口 3105 打开',
   });
   putFile('series', 'episodes/ep-001/index.html', '<div data-composition-id="film" data-duration="6"></div>');
-  const patches = [{ target: 'root', dataDuration: 2 }];
+  // A model may fill in what it means to leave out.
+  const patch = { projectId: 'series', episodeId: '', patches: [{ target: 'root', dataDuration: 2 }] };
   const run = { projectId: 'series', episodeId: 'ep-001' };
-  expect(
-    await callTool(createPatchZeravuraruTimelineTool(), { projectId: 'series', patches }, run),
-  ).toMatchObject({ success: true, episodeId: 'ep-001' });
-  const other = { projectId: 'series', episodeId: 'ep-002' };
-  expect(await callTool(createPatchZeravuraruTimelineTool(), { ...other, patches }, run)).toMatchObject({
+  expect(await callTool(createPatchZeravuraruTimelineTool(), patch, run)).toMatchObject({
+    success: true,
+    episodeId: 'ep-001',
+  });
+  const other = { ...patch, episodeId: 'ep-002' };
+  expect(await callTool(createPatchZeravuraruTimelineTool(), other, run)).toMatchObject({
     success: false,
     message: expect.stringContaining('不能改 ep-002'),
   });
-  expect(await callTool(createZeravuraruEditTool(), { ...other, action: 'list' }, run)).toMatchObject({
+  expect(
+    await callTool(
+      createZeravuraruEditTool(),
+      { projectId: 'series', episodeId: 'ep-002', action: 'list' },
+      run,
+    ),
+  ).toMatchObject({
     success: true,
   });
   const folder = join(getProjectDir('series'), 'episodes/ep-001');

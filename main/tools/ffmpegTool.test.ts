@@ -80,6 +80,17 @@ test('subtitles go in and come out again', async () => {
   expect(Math.max(...stdout.subarray(0, 160 * 90))).toBeGreaterThan(100);
 });
 
+const TIMES = '1\n00:00:00,000 --> 00:00:02,000\n';
+test.each([
+  ['GBK', Buffer.from(`${TIMES}\xb5\xc6\xcb\xfe\n`, 'latin1')],
+  ['UTF-16', Buffer.from(`\uFEFF${TIMES}灯塔\n`, 'utf16le')],
+])('Chinese subtitles in %s are not lost', async (_, subtitles) => {
+  putFile('p1', 'old.srt', subtitles);
+  await ffmpeg('subtitle', { mode: 'soft', subtitlePath: 'old.srt', outputPath: 'old.mp4' });
+  await ffmpeg('subtitle', { mode: 'extract', inputPath: 'old.mp4', outputPath: 'out.srt' });
+  expect(readFileSync(at('out.srt'), 'utf8')).toContain('灯塔');
+});
+
 test('a file is described, and only that needs no approval', async () => {
   expect(await ffmpeg('analyze', {})).toMatchObject({
     success: true,

@@ -60,7 +60,19 @@ test('a novel is read page by page', async () => {
   expect(await page(6)).toMatchObject({ content: '终', nextOffset: null });
 });
 
+test('a text of an older program is read in its letters, by the checksum of its bytes', async () => {
+  const bytes = Buffer.from([0xb5, 0xc6, 0xcb, 0xfe]);
+  putFile('p1', 'novel.txt', bytes);
+  expect(await read('novel.txt')).toMatchObject({
+    content: '灯塔',
+    sha256: createHash('sha256').update(bytes).digest('hex'),
+  });
+  putFile('p1', 'novel.txt', Buffer.from('\uFEFF灯塔', 'utf16le'));
+  expect((await read('novel.txt')).content).toBe('灯塔');
+});
+
 test.each([
+  ['data.dat', 'x\0y', 'data.dat 是二进制文件'],
   ['FILM.PNG', 'x', '是二进制文件（.png，1 bytes）。请改用 workspace_file_stat'],
   ['long.md', 'x'.repeat(600_000), '体积过大（600000 bytes，限制 524288 bytes）'],
   ['../p2/a.md', undefined, 'Path traversal detected'],

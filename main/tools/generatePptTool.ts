@@ -1,9 +1,9 @@
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { fitForWindows } from '../../common/paths';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { writeFileAtomic } from '../../platform/files';
+import { putBesideOthers, writeFileAtomic } from '../../platform/files';
 import { getProjectDir } from '../projects';
 import { resolveToolOutput } from './context/guardPath';
 import { buildDeck } from './slides/buildDeck';
@@ -42,8 +42,10 @@ export function createGeneratePptTool(): AgentTool {
       const filePath = join(getProjectDir(folder), name);
       try {
         const file = resolveToolOutput(folder, name, TOOL_IDS.generatePpt);
-        await writeFileAtomic(file, await buildDeck(title, sections));
-        return { success: true, filePath, slideCount: sections.length + 1 };
+        const deck = await buildDeck(title, sections);
+        // The user may have corrected an earlier one by hand.
+        const made = await putBesideOthers(dirname(file), name, (target) => writeFileAtomic(target, deck));
+        return { success: true, filePath: made, slideCount: sections.length + 1 };
       } catch (error) {
         return { success: false, filePath, slideCount: 0, message: messageOf(error) };
       }

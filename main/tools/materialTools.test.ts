@@ -59,6 +59,15 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
   expect([2, 3, 4, 5].flatMap(textOf)).not.toContain('5th');
 });
 
+test('a deck that is made again leaves the one that the user has corrected', async () => {
+  const deck = { projectId, title: 'Tea', sections: [{ title: 'A' }] };
+  const { filePath } = await callTool(createGeneratePptTool(), deck);
+  writeFileSync(filePath, 'corrected');
+  const again = await callTool(createGeneratePptTool(), deck);
+  expect(again.filePath).toBe(join(getProjectDir(projectId), 'Tea (2).pptx'));
+  expect(readFileSync(filePath, 'utf8')).toBe('corrected');
+});
+
 test.each(['..', 'a/../../b', '. .'])('a deck of the project "%s" stays among the projects', async (name) => {
   const sections = [{ title: 'A' }];
   const { filePath } = await callTool(createGeneratePptTool(), { projectId: name, title: '..', sections });
@@ -92,6 +101,7 @@ test('speech becomes text, words and subtitles in the project', async () => {
   expect(JSON.parse(readText(projectId, 'assets/transcript.json'))).toMatchObject([
     { id: 'w0', text: 'Hello' },
   ]);
+  expect((await listen({ outputFormat: 'srt' })).srtPath).toBe('assets/subtitles/a (2).srt');
   const textOnly = await listen({ outputFormat: 'text', writeTranscript: false });
   expect([textOnly.srtPath, textOnly.transcriptPath]).toEqual([undefined, undefined]);
 });

@@ -13,7 +13,7 @@ import { TOOL_IDS } from './toolIds';
 
 const CONVERT_MS = 60_000;
 const DRAWING = {
-  script: new URL('./pdf/drawPdfPages.worker.ts', import.meta.url),
+  script: new URL('./drawPdfPages.worker.ts', import.meta.url),
   timeLimitMs: CONVERT_MS,
   texts: {
     failed: '无法读取 PDF',

@@ -8,7 +8,6 @@ import { readableCanvas } from './files/readableCanvas';
 import { readTextFile } from './files/readTextFile';
 import { keepSeenPage } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
-import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 const MOST_CHARACTERS = 120_000;
@@ -46,10 +45,8 @@ export function createWorkspaceReadFileTool(): AgentTool {
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
         const file = resolveToolPath(projectId, path);
-        const bytes = await readTextFile(file, path);
-        const sha256 = sha256Of(bytes);
+        const { text: whole, sha256 } = await readTextFile(file, path);
         const start = offsetChars ?? 0;
-        const whole = bytes.toString('utf8');
         const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
         const cut = text.length - maxChars;
         keepSeenPage(context, file, sha256, { isWhole: cut <= 0 });

@@ -1,15 +1,16 @@
 import { stat } from 'node:fs/promises';
-import { basename, extname } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 import { z } from 'zod';
 import { messageOf, succeeds } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { writeFileAtomic } from '../../platform/files';
+import { putBesideOthers, writeFileAtomic } from '../../platform/files';
 import { checkSpeechModel } from '../../platform/speech';
 import { resolveSpeechFolder, transcribeMedia, writeSubtitles } from '../analysis';
 import { assertProjectFolder } from '../projects';
 import { getSettings } from '../settings';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { getContextProjectId } from './context/projectContext';
+import { toAssetsPath } from './files/toAssetsPath';
 import { TOOL_IDS } from './toolIds';
 
 const ASR_MEDIA_EXTENSIONS = '.mp4 .mov .mkv .wav .mp3 .m4a .flac .aac .ogg .webm .avi .wma .opus'.split(' ');
@@ -41,8 +42,8 @@ export function createSpeechToTextTool(): AgentTool {
       if (!model.ready) return refuse(`本地 ASR 引擎未就绪: ${model.error || '未知错误'}`);
 
       const { audioPath, language, outputFormat, writeTranscript } = call;
-      const srtPath =
-        outputFormat === 'text' ? undefined : call.outputPath?.trim() || defaultSrtPath(audioPath);
+      const wantedPath = call.outputPath?.trim();
+      let srtPath = outputFormat === 'text' ? undefined : wantedPath || defaultSrtPath(audioPath);
       const transcriptPath = writeTranscript
         ? call.transcriptPath?.trim() || 'assets/transcript.json'
         : undefined;
@@ -69,7 +70,14 @@ export function createSpeechToTextTool(): AgentTool {
         const [srtFile, transcriptFile] = outputs;
         // A project that was deleted meanwhile must not come back.
         await assertProjectFolder(projectId);
-        if (srtFile) await writeSubtitles(heard.words, srtFile);
+        if (srtFile && wantedPath) await writeSubtitles(heard.words, srtFile);
+        else if (srtFile) {
+          // Earlier ones may have been corrected by hand, or belong to another medium of that name.
+          const written = await putBesideOthers(dirname(srtFile), basename(srtFile), (free) =>
+            writeSubtitles(heard.words, free),
+          );
+          srtPath = `assets/${toAssetsPath(projectId, written)}`;
+        }
         if (transcriptFile) await writeFileAtomic(transcriptFile, JSON.stringify(words, null, 2));
         // The words last: a long answer reaches the model without its end.
         return { success: true, message: '转写完成', srtPath, transcriptPath, text: heard.text, words };

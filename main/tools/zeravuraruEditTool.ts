@@ -11,7 +11,7 @@ import { findComposition } from './context/findComposition';
 import { changeTextFile } from './files/changeTextFile';
 import { readTextFile } from './files/readTextFile';
 import { assertSeenPage, keepSeenPage } from './files/seenPages';
-import { buildVerifiedFileChangeProof, hashFileIfExists, sha256Of } from './proofs';
+import { buildVerifiedFileChangeProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 /** Pages with pictures inside are larger than other texts. */
@@ -50,9 +50,9 @@ export function createZeravuraruEditTool(): AgentTool {
         if (action === 'read') {
           if (!filePath) return refuse('read 操作需要指定 filePath');
           const file = locate(root, filePath);
-          const bytes = await readTextFile(file, filePath, LARGEST_PAGE);
-          keepSeenPage(context, file, sha256Of(bytes));
-          return { success: true as const, content: bytes.toString('utf8'), message: `已读取 ${filePath}` };
+          const { text, sha256 } = await readTextFile(file, filePath, LARGEST_PAGE);
+          keepSeenPage(context, file, sha256);
+          return { success: true as const, content: text, message: `已读取 ${filePath}` };
         }
         if (!filePath || content === undefined) return refuse(`${action} 操作需要指定 filePath 和 content`);
         const file = locate(root, filePath);

@@ -17,6 +17,7 @@ export {
 } from './folderSize';
 export { expandHome, homeFolder } from './homeFolder';
 export { makeFolder } from './makeFolder';
+export { putBesideOthers } from './putBesideOthers';
 export { readRegularFile, readRegularText, readRegularTextSync } from './readRegularFile';
 export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';

@@ -347,6 +347,7 @@ test('a Word document has the pictures of its breakdown, and no other file of th
   const { last } = await run(films.upright, ['hook']);
   const hookFrameUrls = 'hookFrameUrls' in last ? last.hookFrameUrls!.slice(0, 3) : [];
   const target = join(doubles.home, 'report');
+  writeFileSync(`${target}.docx`, 'An earlier one, of which the dialog knows nothing.');
   let offered: string | undefined;
   const restore = dialogs.useChooser(async ({ defaultPath }) => {
     offered = defaultPath;
@@ -356,9 +357,9 @@ test('a Word document has the pictures of its breakdown, and no other file of th
   const markdown = `${REPORT}\n\n![](${foreign})`;
   const exported = await ask('vudezi:exportReport', { markdown, hookFrameUrls, videoName: 'my clip.mp4' });
   restore();
-  expect(exported).toEqual({ success: true, path: `${target}.docx` });
+  expect(exported).toEqual({ success: true, path: `${target} (2).docx` });
   expect(offered).toMatch(/^\d{4}-\d\d-\d\d-my clip-拉片报告\.docx$/);
-  const parts = unzipSync(readFileSync(`${target}.docx`));
+  const parts = unzipSync(readFileSync(`${target} (2).docx`));
   const text = new TextDecoder().decode(parts['word/document.xml']);
   expect(text.match(/<w:drawing>/g)).toHaveLength(3);
   expect(text).toContain('视频拉片报告：《my clip》');

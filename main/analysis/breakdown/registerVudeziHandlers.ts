@@ -1,3 +1,4 @@
+import { basename, dirname } from 'node:path';
 import { type AnswerOf, type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
 import {
   NO_SPEECH_MODEL,
@@ -10,7 +11,7 @@ import {
 import { textOf } from '../../../common/json';
 import { type BackgroundTask, isDeleted, isTerminalStatus } from '../../../common/tasks';
 import { dialogs, type Requester } from '../../../platform/desktop';
-import { writeFileAtomic } from '../../../platform/files';
+import { putBesideOthers, writeFileAtomic } from '../../../platform/files';
 import { withGateway } from '../../generation';
 import { FfmpegService } from '../../media';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender, translateMain } from '../../requests';
@@ -188,7 +189,13 @@ async function exportReport({
     filters: [{ name: translateMain('vudezi.wordFile'), extensions: ['docx'] }],
   });
   if (!filePath) return refuse('vudezi.exportCancelled', 'cancelled');
-  const path = filePath.endsWith('.docx') ? filePath : `${filePath}.docx`;
-  await writeFileAtomic(path, await exportVudeziReportToDocx(report, hookFrameUrls, videoName));
+  const document = await exportVudeziReportToDocx(report, hookFrameUrls, videoName);
+  const write = (path: string) => writeFileAtomic(path, document);
+  if (/\.docx$/i.test(filePath)) {
+    await write(filePath);
+    return { success: true, path: filePath };
+  }
+  // With the ending it is another file, about which the dialog has asked nobody.
+  const path = await putBesideOthers(dirname(filePath), `${basename(filePath)}.docx`, write);
   return { success: true, path };
 }

@@ -92,10 +92,12 @@ export class FontCatalogService {
     return file;
   }
 
-  /** Which characters of a text the shipped fonts lack. */
+  /** Which characters of a text the shipped fonts lack, and of the chosen one also those that it alone lacks. */
   async checkMissingGlyphs(text: string, fontId?: string): Promise<GlyphCheckResult> {
     const covered = await this.bundled.loadSubsetCharSet();
-    const missing = [...new Set(text)].filter((sign) => sign.trim() && !covered.has(sign));
+    const own = fontId ? await this.bundled.findCodePoints(fontId) : undefined;
+    const isCovered = (sign: string) => covered.has(sign) && (own?.has(sign.codePointAt(0)!) ?? true);
+    const missing = [...new Set(text)].filter((sign) => sign.trim() && !isCovered(sign));
     const fullFontInstalled = fontId ? await isFullFontInstalled(fontId) : false;
     const needsFullFont = missing.length > 0 && !fullFontInstalled;
     return { missing, needsFullFont, fullFontInstalled, subsetOnly: needsFullFont };
@@ -149,7 +151,7 @@ export class FontCatalogService {
     specs: readonly FontSpec[],
   ): Promise<{ cssPath: string; fontFiles: string[] }> {
     return withKeyedLock(`fonts:${folder}`, async () => {
-      resolveInWorkspace(dirname(folder), folder);
+      const cssPath = resolveInWorkspace(dirname(folder), folder, STYLESHEET);
       await makeFolder(folder);
       const files = new Map<string, string>();
       const rules = new Set<string>();
@@ -160,7 +162,6 @@ export class FontCatalogService {
         files.set(join(folder, workspaceFontFileName(spec)), source);
         rules.add(fontFaceRule(entry.familyName, spec));
       }
-      const cssPath = join(folder, STYLESHEET);
       // A stylesheet that is there but cannot be read is not written over.
       const css = (await readTextIfThere(cssPath)) ?? '';
       const hasFile = (name: string) => existsSync(join(folder, name));

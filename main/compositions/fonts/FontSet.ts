@@ -80,6 +80,15 @@ export class FontSet {
     return this.characters;
   }
 
+  /** The code points that the shipped file of a font knows; nothing for a font that does not ship. */
+  async findCodePoints(fontId: string): Promise<Set<number> | undefined> {
+    const { folder, manifest } = await this.open();
+    const face = manifest.fonts.find((one) => one.fontId === fontId)?.weights[0];
+    if (!face) return undefined;
+    const { default: fontkit } = await import('@pdf-lib/fontkit');
+    return new Set(fontkit.create(await readFile(join(folder, face.file))).characterSet);
+  }
+
   /** What is missing or damaged, in words; empty when all is well. */
   async findDamage(): Promise<string[]> {
     const { folder, manifest } = await this.open();

@@ -57,6 +57,7 @@ test('every caption font ships with the program, undamaged', async () => {
   );
   const check = await catalog.checkMissingGlyphs('今天，嗯，约翰·列农 said “Hi” 1！龘', 'source-han-sans');
   expect(check).toEqual({ missing: ['龘'], needsFullFont: true, fullFontInstalled: false, subsetOnly: true });
+  expect((await catalog.checkMissingGlyphs('Go 开始', 'press-start-2p')).missing).toEqual(['开', '始']);
 });
 
 test('a workspace gets the fonts it lacks and keeps those of its other captions', async () => {

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
-import { resolve } from 'node:path';
 import { readRegularFile, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { resolveInWorkspace } from '../../projects';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';
 
 /** The file of a workspace's composition. Every workspace has just one, so no other name is accepted. */
@@ -11,7 +11,10 @@ export function resolveCompositionFile(
   if (compositionPath.trim() !== COMPOSITION_FILE) {
     throw new Error(`Invalid ZeravUrarus composition path: ${compositionPath}`);
   }
-  return { normalizedPath: COMPOSITION_FILE, absolutePath: resolve(workspaceRoot, COMPOSITION_FILE) };
+  return {
+    normalizedPath: COMPOSITION_FILE,
+    absolutePath: resolveInWorkspace(workspaceRoot, COMPOSITION_FILE),
+  };
 }
 
 /** Every change of a composition file happens inside this lock, whose key is the file's absolute path. */

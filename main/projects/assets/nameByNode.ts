@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { AI_RESULT_FIELDS, collectCanvasNodes } from '../../../common/canvas';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
-import { readTextIfThere } from '../../../platform/files';
+import { readInWorkspace } from '../record/readInWorkspace';
 
 /** Where nodes keep the address of what they show. */
 const MEDIA_FIELDS = new Set([...Object.values(AI_RESULT_FIELDS), 'imageUrl', 'videoUrl', 'audioUrl']);
@@ -18,7 +17,7 @@ export async function nameByNode(
 ): Promise<ProjectAsset[]> {
   if (assets.length === 0) return [];
   const names = new Map<string, string>();
-  const texts = folders.map((folder) => readTextIfThere(join(folder, 'canvas.json')).catch(() => undefined));
+  const texts = folders.map((folder) => readInWorkspace(folder, 'canvas.json').catch(() => undefined));
   for (const text of await Promise.all(texts)) {
     const canvas = text && tryParseJson(text);
     for (const { data = {} } of collectCanvasNodes(isPlainObject(canvas) && canvas.nodes)) {

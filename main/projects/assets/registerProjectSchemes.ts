@@ -48,8 +48,8 @@ async function answerFile(request: SchemeRequest, projectId: string, file: strin
   const width = roundThumbnailWidth(Number(new URLSearchParams(request.url.split('?')[1]).get('width')));
   if (!width) return createLocalFileResponse(request, file);
   const thumbnail = await thumbnailOrNothing(request, projectId, file, width);
-  // Whoever waits for a picture would read a whole film in vain.
-  if (!thumbnail && assetTypeOfFile(file) === 'video') return { status: 204 };
+  // Whoever waits for a picture would read a whole film in vain, and a drawing without an end would freeze the page.
+  if (!thumbnail && (assetTypeOfFile(file) === 'video' || /\.svg$/i.test(file))) return { status: 204 };
   if (!thumbnail) return createLocalFileResponse(request, file);
   return { status: 200, headers: { 'Content-Type': 'image/webp' }, body: thumbnail };
 }

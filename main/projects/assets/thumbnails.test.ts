@@ -49,6 +49,19 @@ test('a picture comes in the size it is drawn in, and anew when another takes it
   expect(await look(url)).toBe(500);
 });
 
+test('a drawing is sharp in any size, and one that takes for ever is no picture', async () => {
+  const svg = (content: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16">${content}</svg>`;
+  const spot = '<rect id="a0" width="16" height="16" fill="#f00"/>';
+  putFile('p1', 'assets/images/icon.svg', svg(spot));
+  expect(await look('asset://p1/images/icon.svg?width=300')).toEqual(['webp', 320, 'red']);
+  const levels = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(
+    (level) => `<g id="a${level}">${`<use href="#a${level - 1}"/>`.repeat(10)}</g>`,
+  );
+  putFile('p1', 'assets/images/icon.svg', svg(spot + levels.join('')));
+  expect(await look('asset://p1/images/icon.svg?width=300')).toBe(204);
+});
+
 test('a project shows its newest picture, and its film while it has none', async () => {
   const cover = `${projectCoverUrl('p1', '1')}&width=240`;
   expect(await look(cover)).toBe(204);

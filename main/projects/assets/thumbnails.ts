@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
-import { extname, join, relative } from 'node:path';
+import { join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { readRegularFile, resolveInside, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { runProcess } from '../../../platform/workers';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { getProjectDir, resolveInWorkspace } from '../record/projectPaths';
@@ -13,14 +14,25 @@ const THUMBNAILS_FOLDER = '.thumbnails';
 
 /** The first frame is often black. */
 const STILL_AT_SECONDS = 1;
-/** Each still takes a process of its own, and a page of films asks for dozens at once. */
-const STILLS_AT_ONCE = 3;
+/** Stills and drawings take a process each, and a page of them asks for dozens at once. */
+const PROCESSES_AT_ONCE = 3;
+
+/** Two kilobytes can take for ever to be drawn, and inside our process nothing could stop it. */
+const DRAWING = {
+  script: new URL('./drawSvg.worker.ts', import.meta.url),
+  timeLimitMs: 5000,
+  texts: {
+    failed: 'The drawing cannot be drawn',
+    timedOut: 'The drawing takes too long',
+    exited: 'The process that draws has ended',
+  },
+};
 
 const ffmpeg = new FfmpegService();
 
 /**
  * A small copy of a picture, or a still of a film, as WebP. It is kept in the project until the file changes.
- * Nothing for files that are neither, and for pictures that are as good as they are; fails for damaged ones.
+ * Nothing for files that are neither; fails for damaged ones.
  */
 export async function readThumbnail(
   projectId: string,
@@ -29,8 +41,7 @@ export async function readThumbnail(
   signal?: AbortSignal,
 ): Promise<Buffer | undefined> {
   const type = assetTypeOfFile(file);
-  // A drawing is sharp in any size.
-  if ((type !== 'image' && type !== 'video') || extname(file).toLowerCase() === '.svg') return undefined;
+  if (type !== 'image' && type !== 'video') return undefined;
   const kept = join(thumbnailsFolder(projectId), `${nameFor(projectId, file)}-${width}.webp`);
   return withKeyedLock(kept, async () => {
     // The copy carries the time of its original: another file in its place may well be older.
@@ -72,7 +83,10 @@ async function makeThumbnail(file: string, type: AssetType, width: number, signa
   // Large, and nothing that a start should wait for.
   const { default: sharp } = await import('sharp');
   // The library keeps files open that it reads itself, and Windows lets nobody replace or delete one that is.
-  const picture = type === 'video' ? await takeStill(file, signal) : await readFile(file);
+  const picture = type === 'video' ? await takeStill(file, signal) : await readRegularFile(file);
+  if (isDrawing(picture)) {
+    return inTurn(async () => Buffer.from(await runProcess<Uint8Array>(DRAWING, { file, width }, signal)));
+  }
   return sharp(picture, { failOn: 'none' })
     .rotate()
     .resize({ width, withoutEnlargement: true })
@@ -80,15 +94,15 @@ async function makeThumbnail(file: string, type: AssetType, width: number, signa
     .toBuffer();
 }
 
-let stillsUnderWay = 0;
-const waiting: (() => void)[] = [];
+/** As the library tells them, which does not go by the file's name: plain or packed SVG. */
+function isDrawing(picture: Buffer): boolean {
+  return /^\x1f\x8b|<svg/i.test(picture.toString('latin1', 0, 1000));
+}
 
-async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
-  if (stillsUnderWay >= STILLS_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
-  else stillsUnderWay += 1;
-  try {
+function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
+  return inTurn(async () => {
     signal?.throwIfAborted();
-    return await inScratchFolder('still-', async (folder) => {
+    return inScratchFolder('still-', async (folder) => {
       const still = join(folder, 'still.png');
       const turned = await ffmpeg.getVideoRotation(film);
       // A film may be shorter than that.
@@ -97,9 +111,20 @@ async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
         .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
       return readFile(still);
     });
+  });
+}
+
+let underWay = 0;
+const waiting: (() => void)[] = [];
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (underWay >= PROCESSES_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
+  else underWay += 1;
+  try {
+    return await work();
   } finally {
     const next = waiting.shift();
     if (next) next();
-    else stillsUnderWay -= 1;
+    else underWay -= 1;
   }
 }

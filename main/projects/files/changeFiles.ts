@@ -8,8 +8,8 @@ import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
-  findFreePlace,
   isPathInside,
+  putBesideOthers,
   readRegularText,
   renameWhenFree,
   withKeyedLock,
@@ -114,19 +114,6 @@ async function pickFolder(): Promise<string> {
   const { canceled, filePaths } = await dialogs.openFolder();
   if (canceled || !filePaths[0]) throw new Error('Export cancelled');
   return filePaths[0];
-}
-
-/** Under a free name: the films of all projects have the same. One file at a time, so that no two take the same one. */
-function putBesideOthers(
-  folder: string,
-  fileName: string,
-  write: (target: string) => Promise<void>,
-): Promise<string> {
-  return withKeyedLock(`exports to ${folder}`, async () => {
-    const target = findFreePlace(join(folder, fileName));
-    await write(target);
-    return target;
-  });
 }
 
 /** Without them a project or an episode is gone from every list. */

@@ -1,10 +1,8 @@
-import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { baseNameOf } from '../../../common/paths';
 import type { DirectoryEntry, ProjectFile } from '../../../common/project';
-import { decodeText } from '../../../common/text';
 import { dialogs, system } from '../../../platform/desktop';
 import { contentTypeOf, makeFolder, readRegularFile } from '../../../platform/files';
 import { getAppDir } from '../../folders';
@@ -13,6 +11,7 @@ import { LeadsOut, resolveInWorkspace, resolveSafePath } from '../record/project
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
 import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
+import { textOfBytes } from './textOfBytes';
 
 /** `getAssetServerUrl` tells where the windows load local files from. */
 export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(): string }): void {
@@ -123,11 +122,7 @@ async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; co
   return { path, content: '' };
 }
 
-/** UTF-8 comes to the last byte, so that an editor can write it back; any other text in letters one can read. */
-async function readText(path: string): Promise<string> {
-  const bytes = await readRegularFile(path);
-  return isUtf8(bytes) ? bytes.toString() : decodeText(bytes);
-}
+const readText = async (path: string) => textOfBytes(await readRegularFile(path));
 
 async function reveal(path: string, isRoot: boolean): Promise<void> {
   if (isRoot) await makeFolder(path);

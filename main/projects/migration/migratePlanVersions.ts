@@ -1,12 +1,17 @@
-import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
 import { type ProjectRecord, pathInProject, placeNamed } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
 import { readRegularText, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { assertSafeProjectId, folderOf, getProjectJsonPath } from '../record/projectPaths';
+import {
+  assertSafeProjectId,
+  folderOf,
+  getProjectJsonPath,
+  resolveProjectJson,
+} from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
+import { readInWorkspace } from '../record/readInWorkspace';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
 import {
   assertMigrationIdSegment,
@@ -116,7 +121,7 @@ export async function runSinglePlanMigration(projectId: string): Promise<ScopeRe
 }
 
 async function readRawProject(projectId: string): Promise<Record<string, unknown>> {
-  return parseJson(await readRegularText(getProjectJsonPath(projectId))) as Record<string, unknown>;
+  return parseJson(await readRegularText(resolveProjectJson(projectId))) as Record<string, unknown>;
 }
 
 function resolveSelectedScriptVersion(stored: unknown): Selection {
@@ -207,7 +212,7 @@ function naming<Result>(file: PlanFile, read: (file: PlanFile) => Result): Resul
 
 async function readPlanFiles(workspaceRoot: string, shownRoot: string): Promise<PlanFile[]> {
   const files = EPISODE_PLAN_FILES.map(async (name): Promise<PlanFile[]> => {
-    const text = await readTextIfThere(join(workspaceRoot, name));
+    const text = await readInWorkspace(workspaceRoot, name);
     return text === undefined ? [] : [{ name, path: shownRoot + name, text }];
   });
   return (await Promise.all(files)).flat();

@@ -12,10 +12,11 @@ import {
   stripMdExtension,
 } from '../../../common/pipeline';
 import { ARTICLE_STEP } from '../../../common/workflow';
-import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
+import { readInWorkspace } from '../record/readInWorkspace';
 import { readJsonRecord } from '../record/readJsonRecord';
 
 /** Slide-deck projects keep their storyboard here. */
@@ -47,17 +48,15 @@ export async function readStageDocument(
   stageId: string,
   name?: string,
 ): Promise<StageDocument | null> {
-  try {
-    return parseStageDocument(await readRegularText(join(folder, name ?? (await findName(folder, stageId)))));
-  } catch {
-    if (stageId !== 'storyboard') return null;
-  }
-  try {
-    const slides = parseStageDocument(await readRegularText(join(folder, SLIDE_DECK_STORYBOARD)));
-    return { ...slides, frontmatter: { ...slides.frontmatter, stage: 'storyboard' } };
-  } catch {
-    return null;
-  }
+  const document = await readDocument(folder, name ?? (await findName(folder, stageId)));
+  if (document || stageId !== 'storyboard') return document;
+  const slides = await readDocument(folder, SLIDE_DECK_STORYBOARD);
+  return slides && { ...slides, frontmatter: { ...slides.frontmatter, stage: 'storyboard' } };
+}
+
+async function readDocument(folder: string, name: string): Promise<StageDocument | null> {
+  const text = await readInWorkspace(folder, name).catch(() => undefined);
+  return text === undefined ? null : parseStageDocument(text);
 }
 
 export function writeStageDocument(
@@ -149,13 +148,12 @@ export async function listStageDocuments(folder: string): Promise<StageDocumentE
     // Not the "._script.md" either that macOS lays beside "script.md" on many a disk.
     .filter((name) => name.endsWith('.md') && !name.startsWith('.'))
     .map(async (name): Promise<StageDocumentEntry[]> => {
-      const path = join(folder, name);
-      const text = await readRegularText(path).catch(() => undefined);
-      if (text === undefined) return [];
-      const { frontmatter, content } = parseStageDocument(text);
-      const { status, source, updatedAt } = frontmatter;
+      const document = await readDocument(folder, name);
+      if (!document) return [];
+      const { status, source, updatedAt } = document.frontmatter;
       const stageId = stripMdExtension(name);
-      const contentPreview = content.slice(0, 200);
+      const contentPreview = document.content.slice(0, 200);
+      const path = join(folder, name);
       return [{ stageId, stageName: stageId, status, source, updatedAt, contentPreview, path }];
     });
   return (await Promise.all(entries)).flat();

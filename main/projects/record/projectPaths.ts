@@ -28,6 +28,11 @@ export function getProjectJsonPath(projectId: string): string {
   return join(getProjectDir(projectId), PROJECT_FILE_NAME);
 }
 
+/** The same for whoever reads it; throws for a link that leads out. */
+export function resolveProjectJson(projectId: string): string {
+  return resolveInWorkspace(getProjectDir(projectId), PROJECT_FILE_NAME);
+}
+
 /** Refuses an id that names the projects folder itself or anything outside it. */
 export function assertSafeProjectId(projectId: string): void {
   if (typeof projectId !== 'string' || projectId.trim() === '') throw new Error('Invalid projectId: empty');

@@ -10,11 +10,13 @@ import {
 import { completeEpisodes, findEpisode, inferSeriesMode } from '../../../common/series';
 import { readRegularText, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { translateMain } from '../../requests';
+import { withOwnApprovals } from '../autoApproval';
 import {
   assertSafeProjectId,
   getProjectDir,
   getProjectJsonPath,
   LONGEST_RECORD,
+  resolveProjectJson,
   resolveSafePath,
   resolveScopedSafePath,
 } from './projectPaths';
@@ -59,7 +61,9 @@ function toText(value: unknown): string | undefined {
 /** Reads project.json; a missing or damaged file throws. */
 export async function readNormalizedProject(projectId: string): Promise<ProjectRecord> {
   assertSafeProjectId(projectId);
-  return parseProjectRecord(await readRegularText(getProjectJsonPath(projectId), LONGEST_RECORD), projectId);
+  const text = await readRegularText(resolveProjectJson(projectId), LONGEST_RECORD);
+  const [project] = await withOwnApprovals([parseProjectRecord(text, projectId)]);
+  return project!;
 }
 
 export function parseProjectRecord(text: string, projectId: string): ProjectRecord {

@@ -29,9 +29,11 @@ export function castFile(projectId: string, kind: CastKind, id: string): string 
 export async function findCastFile(projectId: string, kind: CastKind, id: string): Promise<string> {
   const file = castFile(projectId, kind, id);
   if (existsSync(file)) return file;
-  for (const name of await readdir(dirname(file)).catch(() => [])) {
-    const other = join(dirname(file), name);
-    if (name.endsWith('.json') && (await readJsonRecord(other))?.id === id) return other;
+  for (const entry of await readdir(dirname(file), { withFileTypes: true }).catch(() => [])) {
+    const other = join(dirname(file), entry.name);
+    // A link may lead out of the project.
+    if (!entry.isFile() || !entry.name.endsWith('.json')) continue;
+    if ((await readJsonRecord(other))?.id === id) return other;
   }
   return file;
 }

@@ -16,9 +16,10 @@ export async function findComposition(
   const project = await readProjectById(projectId);
   if (!project) return undefined;
   const ofRun = getContextProjectId(context) === projectId ? getContextEpisodeId(context) : undefined;
-  const place = placeOf({ ...project, id: projectId }, episodeId ?? ofRun);
-  if (ofRun && episodeId && episodeId !== ofRun && !isRead) {
-    throw new Error(`这次任务是 ${ofRun}，不能改 ${episodeId} 的影片：${episodeId} 要由用户打开那一集再说。`);
+  const wanted = episodeId?.trim() || ofRun;
+  const place = placeOf({ ...project, id: projectId }, wanted);
+  if (ofRun && wanted !== ofRun && !isRead) {
+    throw new Error(`这次任务是 ${ofRun}，不能改 ${wanted} 的影片：${wanted} 要由用户打开那一集再说。`);
   }
   return { project, place, projectId, episodeId: episodeOf(place), workspaceRoot: folderOf(place) };
 }

@@ -1,4 +1,9 @@
-import { extname } from 'node:path';
+import { isUtf8 } from 'node:buffer';
+import { writeFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { decodeText } from '../../../common/text';
+import { readRegularFile } from '../../../platform/files';
+import { inScratchFolder } from '../../folders';
 import {
   encodersFor,
   type FfmpegOptions,
@@ -170,15 +175,15 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     needs: ({ mode }) => (mode === 'burn' || mode === 'soft' ? [...FROM_ONE, 'subtitlePath'] : FROM_ONE),
     unit: 'MB',
     make({ mode }, { input, output, subtitle }, write) {
-      if (mode === 'burn') {
-        const filter = videoFilter(output, `subtitles=filename=${escapeForFilter(subtitle)}`);
-        return write(['-i', input, ...filter, ...encodersFor(output, { audioCodec: 'copy' })]);
-      }
-      if (mode === 'soft') {
+      if (mode !== 'burn' && mode !== 'soft') return write(['-i', input, '-map', '0:s:0']);
+      return withReadableText(subtitle, (readable) => {
+        if (mode === 'burn') {
+          const filter = videoFilter(output, `subtitles=filename=${escapeForFilter(readable)}`);
+          return write(['-i', input, ...filter, ...encodersFor(output, { audioCodec: 'copy' })]);
+        }
         const codec = { '.mkv': 'srt', '.webm': 'webvtt' }[extname(output).toLowerCase()] ?? 'mov_text';
-        return write(['-i', input, '-i', subtitle, '-c', 'copy', '-c:s', codec]);
-      }
-      return write(['-i', input, '-map', '0:s:0']);
+        return write(['-i', input, '-i', readable, '-c', 'copy', '-c:s', codec]);
+      });
     },
     done: (call) => `字幕处理完成 (${call.mode ?? 'extract'}): ${wayOf(call)}`,
   },
@@ -289,6 +294,21 @@ function soundFormatOf({ outputPath = '', format }: FfmpegInput): FfmpegInput['f
 /** One filter slows sound down to half its speed at most. */
 function tempoFilter(factor: number): string {
   return factor < 0.5 ? `atempo=0.500,${tempoFilter(factor / 0.5)}` : `atempo=${factor.toFixed(3)}`;
+}
+
+/** ffmpeg reads UTF-8, and drops each line that is none: Windows programs save Chinese subtitles otherwise. */
+async function withReadableText<Result>(
+  subtitle: string,
+  work: (readable: string) => Promise<Result>,
+): Promise<Result> {
+  const ending = extname(subtitle).toLowerCase();
+  const bytes = ['.srt', '.vtt', '.ass', '.ssa'].includes(ending) && (await readRegularFile(subtitle));
+  if (!bytes || isUtf8(bytes)) return work(subtitle);
+  return inScratchFolder('subtitle-', async (folder) => {
+    const readable = join(folder, `readable${ending}`);
+    await writeFile(readable, decodeText(bytes));
+    return work(readable);
+  });
 }
 
 /** A path inside a filter is read twice: as the option's value, and as a part of the filter graph. */

@@ -10,7 +10,13 @@ import {
 } from '../../../common/storyboard';
 import { putInPlace, withKeyedLock } from '../../../platform/files';
 import { readEpisodeLine } from '../../instructions';
-import { type PlaceFile, readProjectById, resolvePlanArtifactPath, validatePlanDraft } from '../../projects';
+import {
+  type PlaceFile,
+  readProjectById,
+  resolvePlanArtifactPath,
+  textOfBytes,
+  validatePlanDraft,
+} from '../../projects';
 import {
   type ArtifactWriteProof,
   buildArtifactWriteProof,
@@ -136,7 +142,7 @@ async function replaceArtifact(
   /** The hash of a text that he has not read would let the agent write over it. */
   const refuseToReplace = async (message: string) => {
     const bytes = await readFile(absolutePath);
-    const { isWhole, words } = showStandingText(bytes.toString());
+    const { isWhole, words } = showStandingText(textOfBytes(bytes));
     const current = { currentBytes: bytes.length, ...(isWhole && { currentSha256: sha256Of(bytes) }) };
     return refuse(message, { conflict: true, hint: words, ...current });
   };

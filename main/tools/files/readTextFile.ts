@@ -1,6 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { markedEncodingOf } from '../../../common/text';
 import { readRegularFile } from '../../../platform/files';
+import { textOfBytes } from '../../projects';
+import { sha256Of } from '../proofs';
 import { TOOL_IDS } from '../toolIds';
 
 const LARGEST_FILE = 512 * 1024;
@@ -11,17 +14,26 @@ const MEDIA_EXTENSIONS = new Set(
   ),
 );
 
-/** The bytes of a text that a model wants to read; throws for a medium, and for what is larger than `most` bytes. */
-export async function readTextFile(file: string, shownPath: string, most = LARGEST_FILE): Promise<Buffer> {
+/**
+ * A text that a model wants to read, in whatever encoding, and the checksum of its bytes; throws for a medium, and for
+ * what is larger than `most` bytes.
+ */
+export async function readTextFile(
+  file: string,
+  shownPath: string,
+  most = LARGEST_FILE,
+): Promise<{ text: string; sha256: string }> {
   const { size } = await stat(file);
   const extension = extname(file).toLowerCase();
-  if (MEDIA_EXTENSIONS.has(extension)) {
-    throw new Error(
+  const isNoText = () =>
+    new Error(
       `${shownPath} 是二进制文件（${extension}，${size} bytes）。请改用 ${TOOL_IDS.fileStat} 或仅传递文件路径。`,
     );
-  }
+  if (MEDIA_EXTENSIONS.has(extension)) throw isNoText();
   if (size > most) {
     throw new Error(`${shownPath} 体积过大（${size} bytes，限制 ${most} bytes）。请先提炼片段后再读取。`);
   }
-  return readRegularFile(file);
+  const bytes = await readRegularFile(file);
+  if (bytes.includes(0) && !markedEncodingOf(bytes)) throw isNoText();
+  return { text: textOfBytes(bytes), sha256: sha256Of(bytes) };
 }

@@ -1,5 +1,6 @@
 import { isMereHeading } from '../../../common/markdown';
 import { readRegularFile } from '../../../platform/files';
+import { textOfBytes } from '../../projects';
 import { hashFileIfExists, isSameHash, sha256Of } from '../proofs';
 import { showStandingText } from './showStandingText';
 
@@ -56,9 +57,10 @@ export async function assertSeenPage(context: Reader, file: string): Promise<voi
   }
   const now = await hashFileIfExists(file);
   if (!now || (known?.isWhole && isSameHash(known.hash, now))) return;
-  const text = (await readRegularFile(file)).toString();
+  const bytes = await readRegularFile(file);
+  const text = textOfBytes(bytes);
   if (isMereHeading(text)) return;
   const { isWhole, words } = showStandingText(text);
-  keepSeenPage(context, file, sha256Of(text), { isWhole });
+  keepSeenPage(context, file, sha256Of(bytes), { isWhole });
   throw new Error(`这个文件里已有内容，没有写入。${words}`);
 }

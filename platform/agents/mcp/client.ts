@@ -26,6 +26,8 @@ export type McpServerDefinition =
 export interface McpTool {
   description?: string;
   inputSchema: JsonSchema;
+  /** The server says of it that it may destroy something. */
+  isDestructive?: boolean;
   /** Answers the server's raw result. */
   execute?(args: object, context: TimeLimit & { abortSignal?: AbortSignal }): Promise<unknown>;
 }
@@ -159,12 +161,13 @@ export class McpClient {
         client.request(request, ResultSchema, { timeout: LONGEST_LIMIT_MS, signal }),
       );
       for (const tool of Array.isArray(page.tools) ? page.tools : []) {
-        const { name, description, inputSchema } = isRecord(tool) ? tool : {};
+        const { name, description, inputSchema, annotations } = isRecord(tool) ? tool : {};
         // One that cannot be called must not cost the others.
         if (typeof name !== 'string') continue;
         tools[name] = {
           description: typeof description === 'string' ? description : undefined,
           inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
+          isDestructive: isRecord(annotations) && annotations.destructiveHint === true,
           execute: (args, context) => this.#call(name, args, context),
         };
       }

@@ -1,10 +1,13 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { readRegularText } from '../../files';
 import type { Skill } from '../types/workspace';
 
-const MANIFEST = 'SKILL.md';
+export const MANIFEST = 'SKILL.md';
 const ANY_DEPTH = `/**/${MANIFEST}`;
 const DEEPEST = 8;
+/** In bytes, each of its files. */
+export const LONGEST_SKILL_FILE = 512 * 1024;
 
 /**
  * The skills of a location: a folder of skill folders, or a pattern that ends in "/**\/SKILL.md" for skills at any
@@ -43,7 +46,7 @@ async function readSkill(folder: string, id: string): Promise<Skill | undefined>
   let content: string;
   try {
     // Some editors begin a file with a mark of its encoding, which would hide the front matter.
-    content = (await readFile(join(folder, MANIFEST), 'utf8')).replace(/^\uFEFF/, '');
+    content = (await readRegularText(join(folder, MANIFEST), LONGEST_SKILL_FILE)).replace(/^\uFEFF/, '');
   } catch {
     return undefined;
   }

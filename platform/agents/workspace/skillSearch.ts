@@ -1,16 +1,16 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../errors';
-import { resolveInside } from '../../files';
+import { readRegularFile, resolveInside } from '../../files';
 import type { RequestContext } from '../context';
 import { SKILL_TOOL_IDS } from '../names';
 import { defineTool } from '../tool';
 import type { InputProcessor } from '../types/runs';
 import type { Skill, Workspace } from '../types/workspace';
+import { LONGEST_SKILL_FILE } from './readSkills';
 
 const MOST_FILES = 200;
-const LONGEST_FILE = 512 * 1024;
 
 const GUIDE = `Skills are instructions for special kinds of work. "${SKILL_TOOL_IDS.search}" finds them by keywords, "${SKILL_TOOL_IDS.load}" reads the instructions of one by its name, and "${SKILL_TOOL_IDS.read}" reads a file that the instructions mention.`;
 
@@ -79,9 +79,7 @@ export function skillSearch(c: { workspace: Workspace; limit: number; minScore: 
 async function readSkillFile(folder: string, path: string): Promise<string> {
   const file = resolveInside(folder, path);
   if (!file) throw new Error(`"${path}" lies outside the skill.`);
-  const { size } = await stat(file);
-  if (size > LONGEST_FILE) throw new Error(`"${path}" is too large to be read (${size} bytes).`);
-  const content = await readFile(file);
+  const content = await readRegularFile(file, LONGEST_SKILL_FILE);
   if (content.includes(0)) throw new Error(`"${path}" is no text file.`);
   return content.toString('utf8');
 }

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   createWorkspace,
   RequestContext,
@@ -12,6 +12,8 @@ import {
   type ToolMap,
   WORKSPACE_TOOL_IDS,
 } from '..';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const root = mkdtempSync(join(tmpdir(), 'workspace-'));
 
@@ -115,18 +117,34 @@ test('switched-off file tools are not offered, and a request without a project f
 
 test('a look at the skills that takes long does not hide those installed meanwhile', async () => {
   const installed = join(root, 'installed');
-  const slowFile = join(installed, 'slow/SKILL.md');
-  mkdirSync(dirname(slowFile), { recursive: true });
-  // Whoever reads a pipe waits for its writer, who can open it only when somebody reads.
-  execFileSync('mkfifo', [slowFile]);
   const filesystem = async () => ({ root, readable: [] });
   const { skills } = createWorkspace({ filesystem, skillLocations: [installed], search, fileTools: {} });
+  let answer = (_names: never[]): void => {};
+  vi.mocked(readdir).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const early = skills.refresh();
-  const writer = await open(slowFile, 'w');
-  rmSync(slowFile);
   write('installed/late/SKILL.md', skill('late', 'Installed meanwhile'));
   await skills.refresh();
-  await writer.close();
+  answer([]);
   await early;
   expect((await skills.get('late'))?.description).toBe('Installed meanwhile');
+});
+
+test("a project's skill is no way to what lies outside the project, nor does a pipe hold anybody up", async () => {
+  const own = (name: string) => join(root, 'project/skills', name);
+  for (const name of ['key', 'pipe', 'inside']) mkdirSync(own(name), { recursive: true });
+  symlinkSync(join(root, 'secret.txt'), join(own('key'), 'SKILL.md'));
+  symlinkSync(join(root, 'builtin/writing'), own('folder'));
+  symlinkSync(join(own('t'), 'SKILL.md'), join(own('inside'), 'SKILL.md'));
+  for (const file of ['pipe/SKILL.md', 't/notes.md']) execFileSync('mkfifo', [own(file)]);
+  const requestContext = new RequestContext([['projectId', 'p']]);
+  await workspace.open(requestContext);
+  const found = await Promise.all(
+    ['key', 'folder', 'pipe', 'inside'].map((name) => workspace.skills.get(name, requestContext)),
+  );
+  expect(found.map((one) => one?.name)).toEqual([undefined, undefined, undefined, 'titles']);
+  const { tools } = await skillSearch({ workspace, limit: 8, minScore: 0 }).prepare({ requestContext });
+  const notes = (tools as ToolMap).skill_read?.execute({ name: 't', path: 'notes.md' }, {
+    requestContext,
+  } as ToolContext);
+  expect(await notes).toMatchObject({ success: false });
 });

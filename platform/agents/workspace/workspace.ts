@@ -1,9 +1,10 @@
 import { isAbsolute, join } from 'node:path';
+import { resolveInside } from '../../files';
 import type { RequestContext } from '../context';
 import { WORKSPACE_TOOL_PREFIX } from '../names';
 import type { ToolMap } from '../types/tools';
 import type { Skill, Workspace, WorkspaceFiles } from '../types/workspace';
-import { readSkills } from './readSkills';
+import { MANIFEST, readSkills } from './readSkills';
 import { type SearchRules, SkillIndex } from './SkillIndex';
 
 /**
@@ -41,7 +42,9 @@ export function createWorkspace(c: {
     const own = c.skillLocations
       .filter((location) => !isAbsolute(location))
       .map((location) => join(root, location));
-    const skills = (await Promise.all(own.map(readSkills))).flat();
+    const found = (await Promise.all(own.map(readSkills))).flat();
+    // A project can come from anybody, with a link to a private file in the place of a skill.
+    const skills = found.filter(({ folder }) => resolveInside(root, join(folder, MANIFEST)));
     return skills.length > 0 ? new SkillIndex(c.search, skills, shared) : shared;
   }
 

@@ -2,11 +2,11 @@ import { readRegularText } from '../../../files';
 import { messageOf, Problem } from '../Problem';
 import { insideLoneTemplate, readElements, TextEdits } from './pageElements';
 import { resolveAddress } from './resolveAddress';
-import type { Workspace } from './Workspace';
+import { readOwnText, type Workspace } from './Workspace';
 
 /** The workspace's page with its sub-pages in place: one text, read once. */
 export async function readPage(workspace: Workspace): Promise<string> {
-  const text = await readRegularText(workspace.page).catch((error: NodeJS.ErrnoException) => {
+  const text = await readOwnText(workspace, 'index.html').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') throw new Problem(`There is no index.html in ${workspace.root}`);
     throw new Problem(`The page ${workspace.page} cannot be read: ${messageOf(error)}`);
   });

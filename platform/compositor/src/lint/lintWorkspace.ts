@@ -1,6 +1,4 @@
-import { join } from 'node:path';
-import { readRegularText } from '../../../files';
-import type { Workspace } from '../composition/Workspace';
+import { readOwnText, type Workspace } from '../composition/Workspace';
 import type { NamedFiles } from '../files/NamedFiles';
 import { UsableFiles } from '../files/UsableFiles';
 import { error, type Finding, toFinding } from './Finding';
@@ -22,15 +20,13 @@ export async function lintWorkspace(
   files: NamedFiles,
   fetching: AbortSignal,
 ): Promise<Finding[]> {
-  const text = await readRegularText(workspace.page).catch(() => undefined);
+  const text = await readOwnText(workspace, 'index.html').catch(() => undefined);
   if (text === undefined) {
     return [
       toFinding('', error('page-missing', 0, 'Write the film into index.html: there is no such page.')),
     ];
   }
-  const fontFaces = await readRegularText(join(workspace.root, 'fonts', 'font-face.css')).catch(
-    () => undefined,
-  );
+  const fontFaces = await readOwnText(workspace, 'fonts', 'font-face.css').catch(() => undefined);
   const usable = new UsableFiles(workspace, files, gsapFiles);
   const page = await lintedPage({ workspace, text, fontFaces, gsapFiles, files: usable, fetching });
   const rules = [

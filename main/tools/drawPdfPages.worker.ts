@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { answerProcess } from '../../../platform/workers';
+import { answerProcess } from '../../platform/workers';
 
 interface Drawing {
   pdf: string;

@@ -1,0 +1,7 @@
+import { isUtf8 } from 'node:buffer';
+import { decodeText } from '../../../common/text';
+
+/** UTF-8 comes to the last byte, so that an editor can write it back; any other text in letters one can read. */
+export function textOfBytes(bytes: Buffer): string {
+  return isUtf8(bytes) ? bytes.toString() : decodeText(bytes);
+}
