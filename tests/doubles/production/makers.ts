@@ -26,12 +26,19 @@ export function createMakers({ isHurried = false }: MediaOptions): MediaMakers {
       // Whoever speaks comes with a photo and a voice, not with words.
       const words = job.body.model === LIP_SYNC_MODEL ? '近景，白天，有人在说话' : String(prompt ?? '');
       const seconds = Number(duration) || 5;
-      if (!isSound(job)) return shoot(words, ...frame(width, height), seconds);
+      if (!isSound(job)) return shoot(words, ...frame(width, height), seconds, firstFrameOf(job));
       return isMusic(job)
         ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72), keyOf(words))
         : makeSound(words, seconds);
     },
   };
+}
+
+/** The picture in an order. Those that lie elsewhere are not looked at. */
+function firstFrameOf({ body: { images } }: GatewayJob): Buffer | undefined {
+  const [picture] = Array.isArray(images) ? images : [];
+  const [, data] = /^data:image\/[\w+.-]+;base64,(.*)$/s.exec(String(picture)) ?? [];
+  return data ? Buffer.from(data, 'base64') : undefined;
 }
 
 /** Other words, another key: who changes the music hears it. */

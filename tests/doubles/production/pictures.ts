@@ -23,27 +23,34 @@ const FRAMES = 24;
 /** How far the far and the near drawing move, as a share of the frame. */
 const [FAR, NEAR] = [0.03, 0.1];
 
-/** The same picture for some seconds: the camera drifts past it, and rain and snow fall. */
-export async function shoot(prompt: string, width: number, height: number, seconds: number): Promise<Buffer> {
+interface Layer {
+  drawing: string | Buffer;
+  /** How far it drifts. Rain and snow fall instead. */
+  share?: number;
+}
+
+/**
+ * What the prompt says for some seconds, or the picture from which the film starts: the camera drifts past it, and rain and
+ * snow fall.
+ */
+export async function shoot(
+  prompt: string,
+  width: number,
+  height: number,
+  seconds: number,
+  picture?: Buffer,
+): Promise<Buffer> {
   const [{ default: sharp }, { getFfmpegPath }] = await Promise.all([
     import('sharp'),
     import('../../../main/media'),
   ]);
   const folder = await mkdtemp(join(tmpdir(), 'film-'));
   try {
-    const { back, front, weather } = drawScene(prompt, width, height);
-    const wider = (share: number) => ({
-      width: even(width * (1 + share)),
-      height: even(height * (1 + share)),
-    });
-    const drawings: [string, object | undefined][] = [
-      [back, wider(FAR)],
-      [front, wider(NEAR)],
-    ];
-    if (weather) drawings.push([weather, undefined]);
+    const layers = picture ? [{ drawing: picture, share: NEAR }] : layersOf(prompt, width, height);
     const inputs: string[] = [];
-    for (const [at, [drawing, size]] of drawings.entries()) {
+    for (const [at, { drawing, share }] of layers.entries()) {
       const file = join(folder, `${at}.png`);
+      const size = share && { width: even(width * (1 + share)), height: even(height * (1 + share)) };
       await writeFile(
         file,
         await sharp(Buffer.from(drawing))
@@ -58,14 +65,14 @@ export async function shoot(prompt: string, width: number, height: number, secon
       : /固定|static/.test(prompt)
         ? '0.5'
         : `t/${seconds}`;
+    const fall = `x=0:y='mod(t*${height * (SNOW.test(prompt) ? 0.15 : 1.6)},${height})-${height}'`;
     const drift = (share: number) => `x='-${width * share}*${way}':y=-${Math.round((height * share) / 2)}`;
     const steps = [
-      `color=black:s=${even(width)}x${even(height)}:r=${FRAMES}:d=${seconds}[frame]`,
-      `[frame][0]overlay=${drift(FAR)}[far]`,
-      `[far][1]overlay=${drift(NEAR)}${weather ? '[near]' : ''}`,
-      ...(weather
-        ? [`[near][2]overlay=x=0:y='mod(t*${height * (SNOW.test(prompt) ? 0.15 : 1.6)},${height})-${height}'`]
-        : []),
+      `color=black:s=${even(width)}x${even(height)}:r=${FRAMES}:d=${seconds}[under0]`,
+      ...layers.map(({ share }, at) => {
+        const over = at < layers.length - 1 ? `[under${at + 1}]` : '';
+        return `[under${at}][${at}]overlay=${share ? drift(share) : fall}${over}`;
+      }),
     ];
     const film = join(folder, 'film.mp4');
     const encoding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '20', '-pix_fmt', 'yuv420p'];
@@ -85,6 +92,15 @@ export async function shoot(prompt: string, width: number, height: number, secon
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+}
+
+function layersOf(prompt: string, width: number, height: number): Layer[] {
+  const { back, front, weather } = drawScene(prompt, width, height);
+  const scene = [
+    { drawing: back, share: FAR },
+    { drawing: front, share: NEAR },
+  ];
+  return weather ? [...scene, { drawing: weather }] : scene;
 }
 
 const even = (side: number) => Math.round(side / 2) * 2;
