@@ -4,7 +4,7 @@ import type { Translate } from '../text';
 const FAULTS_OF_SETTINGS: readonly [fault: RegExp, text: string][] = [
   [/gateway (?:answered HTTP |reported an error \()401\b/, 'failures.keyRefused'],
   [/No model gateway is set up/, 'failures.gatewayNotSetUp'],
-  [/Please configure a chat model/, 'mediaTasks.ends.noModel'],
+  [/Please configure a [\w ]+ model in Settings/, 'mediaTasks.ends.noModel'],
 ];
 
 const faultOfSettings = (error: string) => FAULTS_OF_SETTINGS.find(([fault]) => fault.test(error))?.[1];

@@ -142,3 +142,13 @@ test('tools for one kind of project, and for files, are offered only where they 
   expect(await offered('viral-writer', { projectId: 'film' })).toEqual(expect.arrayContaining(writers));
   expect((await offered('viral-writer', article)).filter((id) => writers.includes(id))).toEqual([]);
 });
+
+test('without cloud storage no canvas is laid out for a person who speaks to the camera', async () => {
+  const { agents } = await makeRoster();
+  await makeProject({ id: 'talk', projectType: 'talking-head' });
+  const requestContext = new RequestContext([['projectId', 'talk']]);
+  const { instructions } = agents['asset-graph-builder'].config;
+  const told = typeof instructions === 'function' ? await instructions({ requestContext }) : instructions;
+  expect(told).toContain('不建 `aiVoiceClone` 和 `digitalHuman`');
+  expect(told).not.toContain('storyboard → `aiAudio` → `digitalHuman`');
+});

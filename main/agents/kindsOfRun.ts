@@ -15,8 +15,9 @@ export async function kindsOfRun(requestContext: RequestContext): Promise<Readon
   if (isSeriesWorkspace(project)) kinds.add('series');
   if (getContextWorkflowStep({ requestContext })?.workflowId !== 'article') kinds.add('plan');
   if (await findSearchServer()) kinds.add('web-search');
-  // The account that gives the gateway gives the storage, too.
-  if (knownGatewaySource() === 'local') kinds.add('no-storage');
+  // The account that gives the gateway gives the storage, too. Without it nobody speaks to the camera, and such a film is
+  // laid out like any other.
+  if (knownGatewaySource() === 'local') kinds.add('no-storage').delete('talking-head');
   return kinds;
 }
 

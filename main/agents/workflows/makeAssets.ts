@@ -11,6 +11,7 @@ import {
   settleGenerating,
   syncNodeInputs,
 } from '../../../common/canvas';
+import { isForSettings } from '../../../common/chat';
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
 import { explainTaskError, isTaskOfNode, UNFINISHED } from '../../../common/tasks';
@@ -116,7 +117,8 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
     const isMade = node && nodeHasResult(node.type, node.data) && !node.data.errorMessage;
     if (!reason || isMade) return [];
     toldOf.add(String(nodeId));
-    return { name: nameOf(textOf(nodeId) || textOf(label) || task.type), reason };
+    const name = nameOf(textOf(nodeId) || textOf(label) || task.type);
+    return { name, reason: explainTaskError(reason, translateMain) };
   });
   const refused = [...own.refusals].map(([nodeId, reason]) => ({ name: nameOf(nodeId), reason }));
   // Only the user may order again what may be paid for already, and it stays like this until then.
@@ -137,7 +139,11 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
     .filter((id) => wanted.has(id) && !toldOf.has(id))
     .map((id) => ({ name: nameOf(id), reason: whyLeft(id) }));
   const failures = [...failed, ...refused, ...left, ...unordered];
-  if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
+  if (failed.length > 0 && failed.length === last.length) {
+    const reasons = last.map((task) => failureOf(task) ?? '');
+    // The card with these very words has a button for the settings.
+    throw new Error(reasons.every(isForSettings) ? reasons[0] : listFailures(failures));
+  }
   return failures;
 }
 

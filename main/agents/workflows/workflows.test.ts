@@ -432,6 +432,16 @@ test('when every job failed the run fails, and a resumed one orders only what is
   expect(isTold).toEqual(new Set([true]));
 });
 
+test('a run without any model says so once, in the words that lead to the settings', async () => {
+  await canvasProject('bare', [picture('one', { model: '' }), picture('two', { model: '' })]);
+  says('asset-generator', orderDue('bare'));
+  await generate('bare');
+  await status('bare', 'failed');
+  const [message] = await chat.sessions.getHistory('bare', 'assets');
+  const end = message?.parts?.at(-1);
+  expect(end).toMatchObject({ type: 'error', content: 'Please configure a image model in Settings' });
+});
+
 test('a run works on the episode it was started for, whatever is open, and another one beside it', async () => {
   await makeProject({ id: 'pair', activeEpisodeId: 'ep-002' }, 2);
   const talk = { projectId: 'pair', stageId: 'topic' };

@@ -299,9 +299,9 @@ export class NewApiService {
       within: 15_000,
     });
     const data = (await response.json())?.data;
-    const models: { id?: unknown; owned_by?: string }[] = Array.isArray(data) ? data : [];
-    return models.flatMap(({ id, owned_by }) =>
-      typeof id === 'string' && id.trim() ? [{ id, owned_by }] : [],
+    const models: ({ id?: unknown; owned_by?: string } | null)[] = Array.isArray(data) ? data : [];
+    return models.flatMap((model) =>
+      typeof model?.id === 'string' && model.id.trim() ? [{ id: model.id, owned_by: model.owned_by }] : [],
     );
   }
 

@@ -38,17 +38,16 @@ const MODEL_FIELDS: ModelSettingKey[] = [
 /** Which services the studio works with, and which of their models. */
 export function ApiSettingsSection(props: SectionProps) {
   const { baseUrl, apiKey } = props.localSettings.newApi;
-  const access = JSON.stringify([baseUrl, apiKey]);
   const ofSaved = useSettingsStore((state) => state.gatewayModels);
-  /** The gateway whose key was accepted last may not be saved yet. */
-  const [accepted, setAccepted] = useState<{ access: string; models: string[] }>();
-  const gatewayModels = accepted?.access === access ? accepted.models : ofSaved;
+  /** The gateway that has accepted a key last may not be saved yet. */
+  const [accepted, setAccepted] = useState<{ baseUrl?: string; models: string[] }>();
+  const gatewayModels = accepted && accepted.baseUrl === baseUrl ? accepted.models : ofSaved;
   useEffect(() => void useSettingsStore.getState().loadGatewayModels(), []);
 
   function listModels() {
     const listing = useSettingsStore.getState().listGatewayModels({ baseUrl, apiKey });
     listing.then(
-      (models) => setAccepted({ access, models }),
+      (models) => setAccepted({ baseUrl, models }),
       () => undefined,
     );
   }

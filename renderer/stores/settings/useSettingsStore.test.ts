@@ -180,6 +180,22 @@ test('what was asked for first counts no more when it answers last', async () =>
   expect(store()).toMatchObject({ newApiUsageData: usage, usageError: null, usageLoading: false });
 });
 
+test('a slow gateway lists its models too late when another one was entered meanwhile', async () => {
+  let answer = () => {};
+  const bridge = installTestBridge({
+    'settings:listGatewayModels': () =>
+      new Promise((resolve) => {
+        answer = () => resolve(ipcOk(['old']));
+      }),
+  });
+  const first = store().loadGatewayModels();
+  bridge.answer({ 'settings:listGatewayModels': ipcOk(['new']) });
+  await store().loadGatewayModels();
+  answer();
+  await first;
+  expect(store().gatewayModels).toEqual(['new']);
+});
+
 test('a settings file without a language means Chinese, whatever the window has shown', async () => {
   setUiLanguage('en');
   const { language: _, ...rest } = stored;

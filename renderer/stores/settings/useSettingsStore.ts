@@ -17,6 +17,7 @@ import { chooseUiLanguage } from '../../../common/text';
 import { setUiLanguage, t } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
+import { latestOnly } from '../latestOnly';
 import { loadInto } from '../loadInto';
 import { onAccountChange } from '../projects/onAccountChange';
 import { storeText } from '../storedTexts';
@@ -24,6 +25,8 @@ import { notifyRemovedInvalidModels } from './modelSettings';
 
 /** Written after every save: other windows hear of it, and read the settings anew. */
 const SAVED_KEY = 'tessaloom-settings-saved';
+
+const beginGatewayList = latestOnly();
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const satisfies readonly Theme[];
 
@@ -222,10 +225,12 @@ export const useSettingsStore = create<Facts & Verbs>()(
           return dataOf(await appBridge.settings.listGatewayModels(access), 'Failed to list models');
         },
         async loadGatewayModels() {
+          const isLast = beginGatewayList();
           const gatewayModels = await get()
             .listGatewayModels()
             .catch(() => undefined);
-          if (gatewayModels) set({ gatewayModels });
+          // A slow answer may be that of the gateway before.
+          if (gatewayModels && isLast()) set({ gatewayModels });
         },
         async ensureModelsLoaded() {
           const { modelsLoading, availableModels, loadModels, gatewayModels, loadGatewayModels } = get();
