@@ -71,6 +71,17 @@ test.each<[string, object, object]>([
     { type: 'storyboard', style: { width: 9 }, data: { shots: [{ id: 'a' }, { id: 'a' }, {}] } },
     { style: { width: 784 }, data: { shots: [{ id: 'a' }, { id: 'a-2' }, { id: 'shot-n-3' }] } },
   ],
+  // Drawn as it is, it would end the window.
+  [
+    'the name of a column is a text',
+    { type: 'storyboard', data: { customColumns: [{ key: 'k', label: { en: 'Props' }, own: 1 }] } },
+    { data: { customColumns: [{ key: 'k', label: '', own: 1 }] } },
+  ],
+  [
+    'so is that of a speaker, and where the voice lies',
+    { type: 'aiMultiDialogue', data: { cast: [{ name: {}, speakerIndex: 1, referenceAudioUrl: 5 }] } },
+    { data: { cast: [{ name: '', speakerIndex: 1, referenceAudioUrl: '' }] } },
+  ],
 ])('%s', (_, stored, expected) => {
   const canvas = read([{ id: 'n', ...stored }]);
   expect(canvas.nodes).toMatchObject([expected]);

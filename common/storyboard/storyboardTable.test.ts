@@ -41,12 +41,16 @@ test.each([
 const NOTHING = { scene: '', shotType: '', description: '', dialogue: '', cameraMovement: '' };
 test.each<[headers: string, cells: string, fields: object, own: Record<string, string>]>([
   ['场景 | 画面', '渡口 | 雾里的船', { scene: '渡口', description: '雾里的船' }, {}],
+  ['画面 | 场景', '雾里的船 | 渡口', { scene: '渡口', description: '雾里的船' }, {}],
   ['场景 | 画面 | 画面描述', '渡口 | 雾 | 一艘船', { scene: '渡口', description: '一艘船' }, { 画面: '雾' }],
   ['旁白 | 对话', '夜深了 | 走吧', { dialogue: '夜深了' }, { 对话: '走吧' }],
   ['镜头描述 | 景别', '船靠岸 | 远景', { description: '船靠岸', shotType: '远景' }, {}],
   ['镜头 | 描述', '推近 | 船', { description: '船', cameraMovement: '推近' }, {}],
   ['镜头 | 描述', '镜头3 | 船', { description: '船' }, {}],
   ['Shot | Scene', 'S01 | Pier', { scene: 'Pier' }, {}],
+  ['镜头 | 场景', '2-1 | 渡口', { scene: '渡口' }, {}],
+  ['**场景** | **画面**', '渡口 | 雾<br>船', { scene: '渡口', description: '雾\n船' }, {}],
+  [' | 场景 | 描述', '开头 | 渡口 | 船', { scene: '渡口', description: '船' }, { '—': '开头' }],
 ])('of "%s" no text is lost', (headers, cells, fields, own) => {
   const { shots, customColumns } = read(`| ${headers} |`, '|---|---|', `| ${cells} |`)!;
   const [shot] = shots;
@@ -69,6 +73,10 @@ test.each([
     ['0s-2.5s', '2.5s-5s'],
     [2.5, 2.5],
   ],
+  [
+    ['0-3秒', '3-6秒', '**10秒**'],
+    [3, 3, 10],
+  ],
   // No times of the film.
   [
     ['3-5秒', '3-5秒'],
@@ -85,6 +93,16 @@ test.each([
 ])('lengths written as %j are %j', (cells, lengths) => {
   const { shots } = read('| 描述 | 时长 |', '|---|---|', ...cells.map((cell) => `| 船 | ${cell} |`))!;
   expect(shots.map(({ duration }) => duration)).toEqual(lengths);
+});
+
+test('the sum at the end of a table is no shot', () => {
+  const { shots } = read(
+    '| # | Scene | Duration |',
+    '|---|---|---|',
+    '| 1 | Pier | 3s |',
+    '| **Total** | | 3s |',
+  )!;
+  expect(shots).toMatchObject([{ shotNumber: 1, scene: 'Pier', duration: 3, customFields: {} }]);
 });
 
 test('shots as text name every field, a missing length with nothing', () => {

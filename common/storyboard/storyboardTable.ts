@@ -34,12 +34,13 @@ export function parseStoryboardTable(text: string, now = Date.now()): Storyboard
   const rows = below
     .slice(0, end < 0 ? undefined : end)
     .map(cellsOf)
-    .filter((cells) => cells.length >= labels.length && cells.some(Boolean));
+    .filter((cells) => cells.length >= labels.length && !SUM.test(cells.find(Boolean) ?? ''));
   const fields = chooseFields(labels, rows);
   const columns = labels.map((label, at): Column => {
     const field = fields[at];
     if (field) return { field };
-    return label ? { key: `col-${now.toString(36)}-${at}`, label } : undefined;
+    const holdsText = label || rows.some((cells) => !isShotNumber(cells[at]!));
+    return holdsText ? { key: `col-${now.toString(36)}-${at}`, label: label || '—' } : undefined;
   });
   const lengths = readLengths(rows.map((cells) => cells[fields.indexOf('duration')] ?? ''));
   return {
@@ -50,12 +51,18 @@ export function parseStoryboardTable(text: string, now = Date.now()): Storyboard
 
 const isRow = (line: string) => /^\|.*\|/.test(line);
 
-/** Empty cells keep their places. */
+/** Empty cells keep their places. What models write for looks alone goes: bold cells, and the tags of line breaks. */
 function cellsOf(line: string): string[] {
   return line
     .slice(1, line.lastIndexOf('|'))
     .split(/(?<!\\)\|/)
-    .map((cell) => cell.replaceAll('\\|', '|').trim());
+    .map((cell) =>
+      cell
+        .replaceAll('\\|', '|')
+        .replace(/<br\s*\/?>/gi, '\n')
+        .trim()
+        .replace(/^\*\*([^*]+)\*\*$/, '$1'),
+    );
 }
 
 type Field = keyof StoryboardShot;
@@ -69,52 +76,58 @@ function fieldsOf(label: string): Field[] {
 }
 
 /**
- * Each field has one column. Headers that are its very word choose first; the others, and those that came too late, take
- * what is still free. Nothing for a column that finds none.
+ * Each field has one column. Headers that are its very word choose first, and among them those that mean nothing else:
+ * "场景" before "画面", which may be the description as well. The others, and those that came too late, take what is still
+ * free. Nothing for a column that finds none.
  */
 function chooseFields(labels: readonly string[], rows: readonly string[][]): (Field | undefined)[] {
   const chosen: (Field | undefined)[] = labels.map(() => undefined);
   const isFree = (field: Field, at: number) =>
     !chosen.includes(field) &&
     // "镜头" often heads what a shot shows.
-    (field !== 'shotNumber' || rows.every((cells) => !cells[at] || SHOT_NUMBER.test(cells[at])));
-  labels.forEach((label, at) => {
-    const own = WORDS.find(({ word }) => word === normalizeTableHeader(label))?.field;
+    (field !== 'shotNumber' || rows.every((cells) => isShotNumber(cells[at]!)));
+  const meanings = labels.map((label) => (label ? [...new Set(fieldsOf(label))] : []));
+  const inOrder = [...labels.keys()].sort((a, b) => meanings[a]!.length - meanings[b]!.length);
+  for (const at of inOrder) {
+    const own = WORDS.find(({ word }) => word === normalizeTableHeader(labels[at]!))?.field;
     if (own && isFree(own, at)) chosen[at] = own;
-  });
-  labels.forEach((label, at) => {
-    if (label) chosen[at] ??= fieldsOf(label).find((field) => isFree(field, at));
-  });
+  }
+  for (const at of labels.keys()) chosen[at] ??= meanings[at]!.find((field) => isFree(field, at));
   return chosen;
 }
 
-/** "3", "S01", "镜头3", "**3**" */
-const SHOT_NUMBER = /^\**(?:#|第|镜头?|[a-z]+\.?)?[\s-]*\d+(?:镜头?)?\.?\**$/i;
+/** No shots are rows without texts, and those that end many tables. */
+const SUM = /^(?:|(?:合计|总计|总时长|total(?: duration| length| time)?)[:：]?)$/i;
+
+/** "3", "S01", "镜头3", "第三镜", "2-1", "3A" */
+const SHOT_NUMBER =
+  /^(?:#|第|镜头?|[a-z]+\.?)?[\s-]*(?:\d+(?:[-.]\d+)*[a-z]?|[一二三四五六七八九十百]+)\s*(?:镜头?)?\.?$/i;
+const isShotNumber = (cell: string) => !cell || SHOT_NUMBER.test(cell);
 
 /**
  * Seconds. "0-3秒", "3-6秒" and "6-10秒" are times of the film, where each shot begins at the end of the one before;
  * "3-5秒" by itself is an estimate.
  */
 function readLengths(cells: readonly string[]): number[] {
+  const ranges = cells.map(readRange);
   let end = 0;
-  const isTimeline = cells.filter(Boolean).every((cell) => {
-    const [from, to] = readRange(cell);
-    const goesOn = from === end && to > from;
-    end = to;
+  const isTimeline = ranges.every((range) => {
+    if (!range) return true;
+    const goesOn = range.from === end && range.to > range.from;
+    end = range.to;
     return goesOn;
   });
-  return cells.map((cell) => {
-    if (!isTimeline || !cell) return leadingNumber(cell);
-    const [from, to] = readRange(cell);
-    return Number((to - from).toFixed(3));
+  return cells.map((cell, at) => {
+    const range = isTimeline && ranges[at];
+    return range ? Number((range.to - range.from).toFixed(3)) : leadingNumber(cell);
   });
 }
 
 /** "0-3秒", "00:03–00:06" */
-function readRange(cell: string): [from: number, to: number] {
-  const [, from = '', to = ''] = /^([\d:.]+)\s*(?:s|秒)?\s*[-–—~～至到]\s*([\d:.]+)/i.exec(cell) ?? [];
+function readRange(cell: string): { from: number; to: number } | undefined {
+  const [, from, to] = /^([\d:.]+)\s*(?:s|秒)?\s*(?:[-–—~～→至到]|to)\s*([\d:.]+)/i.exec(cell) ?? [];
   const seconds = (time: string) => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
-  return from ? [seconds(from), seconds(to)] : [Number.NaN, Number.NaN];
+  return from && to ? { from: seconds(from), to: seconds(to) } : undefined;
 }
 
 const leadingNumber = (text: string) => Number(/^\d+(\.\d+)?/.exec(text)?.[0] ?? 0);

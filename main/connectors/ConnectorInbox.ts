@@ -8,7 +8,7 @@ import type { ConnectorBinding, ConnectorBindingStore } from './ConnectorBinding
 import type { ConnectorConnections } from './ConnectorConnections';
 import type { ConnectorReplyCollector } from './ConnectorReplyCollector';
 import { ConnectorCommandRouter } from './commands/ConnectorCommandRouter';
-import { FAILED, PROJECT_GONE, SENDER_MARK } from './messageTexts';
+import { FAILED, oneLine, PROJECT_GONE, SENDER_MARK } from './messageTexts';
 import { readConnectors } from './readConnectors';
 import { SeenMessageCache } from './SeenMessageCache';
 
@@ -135,5 +135,5 @@ function frameConnectorMessage(message: ConnectorInboundMessage): string {
   const { platform, chatId, chatTitle, text, isForwarded } = message;
   // Marked line by line, so that the text cannot pretend to end.
   const said = isForwarded ? `${FORWARDED}\n${text.replace(/^/gm, '> ')}` : text;
-  return `[Connector · ${PLATFORM_NAMES[platform]} · ${chatTitle?.trim() || chatId}]\n${said}`;
+  return `[Connector · ${PLATFORM_NAMES[platform]} · ${oneLine(chatTitle ?? '') || chatId}]\n${said}`;
 }

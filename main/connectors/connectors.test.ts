@@ -165,11 +165,11 @@ test('words with a picture order nothing, and their sender hears why', async () 
 });
 
 test('a number means the project that the chat was shown under it', async () => {
-  const gone = await newestProject('旧的');
+  const gone = await newestProject('旧\n的');
   await newestProject('港口');
   await switchOn('telegram', { push: quiet });
   telegram.write({ text: '/project list' });
-  await heard(expect.stringMatching(/1\. 港口 .*\n2\. 旧的 /));
+  await heard(expect.stringMatching(/1\. 港口 .*\n2\. 旧 的 /));
   await newestProject('灯塔');
   rmSync(getProjectDir(gone), { recursive: true });
   const last = (text: string) => vi.waitFor(() => expect(telegram.texts().at(-1)).toMatch(text));

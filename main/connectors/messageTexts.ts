@@ -1,5 +1,8 @@
 import type { ChatMessage } from '../../common/chat';
+import { TOPIC_MAX_LENGTH } from '../../common/createProject';
+import type { ProjectRecord } from '../../common/project';
 import type { ConnectorPlatform } from '../../common/settings';
+import { cutText } from '../../common/text';
 
 /** The longest text that a platform takes, in UTF-16 units. */
 const LIMITS: Record<ConnectorPlatform, number> = { feishu: 4000, telegram: 4096 };
@@ -10,6 +13,13 @@ const CUT_RESERVE = 20;
 export const SENDER_MARK = '[Tessaloom]';
 export const FAILED = `${SENDER_MARK} 处理失败`;
 export const PROJECT_GONE = `${SENDER_MARK} 绑定项目已不存在，请 /project unbind 后重新绑定。`;
+
+export const nameOf = ({ topic, id }: ProjectRecord): string => oneLine(topic) || id;
+
+/** For titles and the like: somebody else may have written them, with lines that would pass for others. */
+export function oneLine(text: string): string {
+  return cutText(text.replace(/\s+/g, ' ').trim(), TOPIC_MAX_LENGTH);
+}
 
 export function truncateForPlatform(text: string, platform: ConnectorPlatform): string {
   const limit = LIMITS[platform];

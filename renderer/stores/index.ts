@@ -102,6 +102,7 @@ export { openEpisode } from './series/openEpisode';
 export { promptOfPortrait } from './series/portrait';
 export type { AnchorKind, SeriesFacts } from './series/SeriesFacts';
 export { useCast } from './series/useCast';
+export { useEpisodeOfFile } from './series/useEpisodeOfFile';
 export { type EpisodeProgressTone, useEpisodeProgress } from './series/useEpisodeProgress';
 export {
   castToSee,

@@ -1,4 +1,7 @@
-/** Answers a function that lets only so many jobs run side by side; the others wait in their order. */
+/**
+ * Answers a function that lets only so many jobs run side by side. Of the others the newest comes first: who scrolls
+ * through a long list waits for what is in sight now.
+ */
 export function takeTurns(atOnce: number): <Value>(work: () => Promise<Value>) => Promise<Value> {
   const waiting: (() => void)[] = [];
   let running = 0;
@@ -9,7 +12,7 @@ export function takeTurns(atOnce: number): <Value>(work: () => Promise<Value>) =
       return await work();
     } finally {
       running -= 1;
-      waiting.shift()?.();
+      waiting.pop()?.();
     }
   };
 }

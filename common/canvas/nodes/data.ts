@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import type { DialogueCastMember } from '../../generation/dialogue/multiDialogue';
 import type { LtxDirectorScalars } from '../../generation/director/scalars';
 import type { LtxDirectorTimeline } from '../../generation/director/timeline';
 import {
@@ -52,6 +51,14 @@ const skill = z
   .optional()
   .catch(undefined)
   .transform((id) => (id?.trim() ? resolveSkillId(id.trim()) : undefined));
+
+const dialogueCastMember = z.looseObject({
+  characterId: text,
+  name: text,
+  avatarUrl: optionalText,
+  speakerIndex: z.number().catch(0),
+  referenceAudioUrl: text,
+});
 
 /** A column that the user added to a shot table; its values are in the shots' `customFields`. */
 export type StoryboardColumn = { key: string; label: string };
@@ -109,7 +116,7 @@ export const nodeDataSchemas = {
     ...generated,
     model: filledTextOr(MULTI_DIALOGUE_MODEL_ID),
     scriptText: text,
-    cast: records.transform((list) => list as DialogueCastMember[]),
+    cast: records.pipe(z.array(dialogueCastMember)),
     resultAudioPath: text,
     resultDuration: optionalNumber,
   }),
@@ -168,7 +175,7 @@ export const nodeDataSchemas = {
       .array(z.unknown())
       .catch([])
       .transform((shots) => shots as StoryboardShot[]),
-    customColumns: records.transform((list) => list as StoryboardColumn[]),
+    customColumns: records.pipe(z.array(z.looseObject({ key: text, label: text }))),
     /** Only what the user dragged. */
     columnWidths: z.record(z.string(), z.number()).optional().catch(undefined),
   }),

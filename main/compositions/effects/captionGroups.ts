@@ -89,7 +89,9 @@ export function wordsOf(html: string, element: PageElement): string {
 const BLOCK =
   /^(address|article|blockquote|div|dd|dl|dt|figcaption|figure|footer|h[1-6]|header|li|ol|p|pre|section|t[dhr]|ul)$/;
 const WIDE = '[\\p{Script=Han}\\u3000-\\u30ff\\uff00-\\uff60]';
-const BREAK_BETWEEN_WIDE = new RegExp(`(?<=${WIDE})\\s*\\n\\s*(?=${WIDE})`, 'gu');
+/** Of Chinese as of English texts. */
+const MARKS = '[“”‘’…—]*';
+const BREAK_BETWEEN_WIDE = new RegExp(`(?<=${WIDE}${MARKS})\\s*\\n\\s*(?=${MARKS}${WIDE})`, 'gu');
 
 /** The text in one line. What stood on lines of its own is parted by a space, as far as the language knows any. */
 function textIn(html: string, { content }: PageElement): string {

@@ -99,6 +99,7 @@ test.each([
   ],
   ['un<b>believ</b>able', 'unbelievable'],
   ['渡船，<br>\n  午夜开<p>船</p><br>Tea', '渡船，午夜开船 Tea'],
+  ['他说：“走。”<br>好……<br>“再见”', '他说：“走。”好……“再见”'],
   ['渡船 午夜', '渡船 午夜'],
 ])('the words of %j', (inside, words) => {
   expect(parseCaptionGroups(`<div class="caption-group">${inside}</div>`)).toMatchObject([{ words }]);

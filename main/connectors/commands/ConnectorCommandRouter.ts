@@ -2,7 +2,7 @@ import type { ProjectRecord } from '../../../common/project';
 import { listProjects, readProjectIfNotDeleted } from '../../projects';
 import type { ConnectorInboundMessage } from '../ConnectorAdapter';
 import type { ConnectorBinding, ConnectorBindingStore } from '../ConnectorBindingStore';
-import { PROJECT_GONE, SENDER_MARK } from '../messageTexts';
+import { nameOf, oneLine, PROJECT_GONE, SENDER_MARK } from '../messageTexts';
 import { parseConnectorCommand } from './parseConnectorCommand';
 
 export interface ConnectorCommandServices {
@@ -141,10 +141,6 @@ async function describeBinding({ binding }: Command): Promise<string> {
 
 const chatKey = ({ platform, chatId }: ConnectorInboundMessage) => `${platform} ${chatId}`;
 
-function nameOf({ topic, id }: ProjectRecord): string {
-  return topic || id;
-}
-
 function typeOf({ projectType }: ProjectRecord): string {
-  return projectType || 'general';
+  return oneLine(projectType ?? '') || 'general';
 }

@@ -2,7 +2,7 @@ import type { ChatServices, RunFinishedEvent } from '../../chat';
 import { isInSight } from '../../chat';
 import { readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
-import { extractConnectorSummary } from '../messageTexts';
+import { extractConnectorSummary, nameOf } from '../messageTexts';
 import type { ConnectorPushDispatcher, ConnectorPushTarget } from './ConnectorPushDispatcher';
 
 const ENDINGS: Record<RunFinishedEvent['outcome'], { eventLabel: string; body: string }> = {
@@ -47,5 +47,6 @@ export async function pushRunFinished(
 }
 
 async function readTopic(projectId: string): Promise<string> {
-  return (await readProjectById(projectId))?.topic || projectId;
+  const project = await readProjectById(projectId);
+  return project ? nameOf(project) : projectId;
 }

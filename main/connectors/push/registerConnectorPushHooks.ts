@@ -2,6 +2,7 @@ import { textOf } from '../../../common/json';
 import { isMediaQueueTaskType } from '../../../common/tasks';
 import { readProjectById } from '../../projects';
 import { taskQueueService } from '../../tasks';
+import { nameOf } from '../messageTexts';
 import type { ConnectorPushDispatcher } from './ConnectorPushDispatcher';
 
 /** Announces finished media and finished runs of scheduled tasks. Answers the way to end it. */
@@ -12,7 +13,7 @@ export function registerConnectorPushHooks(push: ConnectorPushDispatcher): () =>
       const projectId = textOf(args.projectId);
       const project = projectId ? await readProjectById(projectId) : null;
       void push.dispatch('media_task_completed', {
-        projectTopic: project?.topic,
+        projectTopic: project ? nameOf(project) : undefined,
         eventLabel: '媒体任务完成',
         body: textOf(args.label) ?? type,
       });

@@ -2,12 +2,9 @@ import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
-import { toSlashes } from '../../../common/paths';
 import { episodeOf } from '../../../common/project';
-import { findEpisode } from '../../../common/series';
-import { episodeIdFromPath } from '../../../common/storyboard';
 import { useTranslation } from '../../language';
-import { type ChatAttachment, usePlace, useProjectStore } from '../../stores';
+import { type ChatAttachment, useEpisodeOfFile, usePlace } from '../../stores';
 import { Dialog, Input, Notice, RowsInSight, Spinner, Thumbnail } from '../../widgets';
 import {
   assetToAttachment,
@@ -38,7 +35,7 @@ export function AttachmentPicker({
 }: AttachmentPickerProps) {
   const { t, language } = useTranslation();
   const [query, setQuery] = useState('');
-  const project = useProjectStore((state) => state.activeProject);
+  const episodeOfFile = useEpisodeOfFile();
   const { options, error } = useAttachable(projectId);
   const wanted = query.trim().toLowerCase();
   const found = options?.filter(({ name }) => name.toLowerCase().includes(wanted));
@@ -51,12 +48,6 @@ export function AttachmentPicker({
     if (source === 'asset-library') return formatAttachmentSize(size);
     const date = new Date(createdAt);
     return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(language);
-  }
-
-  /** Files of different episodes often have one name. */
-  function episodeOfFile({ path }: ChatAttachment): string | undefined {
-    const episodeId = episodeIdFromPath(toSlashes(path));
-    return project && episodeId ? (findEpisode(project, episodeId)?.title ?? episodeId) : undefined;
   }
 
   return (
@@ -106,7 +97,7 @@ export function AttachmentPicker({
                   <span className="attachment-picker__name">
                     <span className="tl-one-line">{name}</span>
                     <small className="tl-figures tl-one-line">
-                      {[badge, sizeOrDate(option), episodeOfFile(option)].filter(Boolean).join(' · ')}
+                      {[badge, sizeOrDate(option), episodeOfFile(path)].filter(Boolean).join(' · ')}
                     </small>
                   </span>
                   <span className="attachment-picker__state">

@@ -3,7 +3,7 @@ import { Check } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { assetTypeBadge, formatFileSize } from '../../stores';
+import { assetTypeBadge, formatFileSize, useEpisodeOfFile } from '../../stores';
 import { onSinglePress } from '../../widgets';
 import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
 import './AssetGrid.css';
@@ -83,8 +83,8 @@ interface CardProps extends Pick<AssetGridProps, 'projectId' | 'onChoose' | 'ren
 /** Scrolling draws the new ones alone. */
 const Card = memo(({ projectId, asset, isSelected, onChoose, renderCorner }: CardProps) => {
   const { t } = useTranslation();
-  const { type, size } = asset;
-  const name = assetTitle(asset);
+  const { type, size, path } = asset;
+  const name = [assetTitle(asset), useEpisodeOfFile()(path)].filter(Boolean).join(' · ');
   return (
     <li className="asset-card">
       <button

@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { renderAssetThumbnail } from '../../editors';
 import { useTranslation } from '../../language';
-import { assetTypeBadge, formatFileSize, localeOf } from '../../stores';
+import { assetTypeBadge, formatFileSize, localeOf, useEpisodeOfFile } from '../../stores';
 import { Badge, RowsInSight } from '../../widgets';
 
 const ROW_HEIGHT = 45;
@@ -19,6 +19,7 @@ interface AssetRowsProps {
 /** Assets as a list, with what is known of each. */
 export function AssetRows({ projectId, assets, onChoose, renderActions, search }: AssetRowsProps) {
   const { t, language } = useTranslation();
+  const episodeOfFile = useEpisodeOfFile();
   const column = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useLayoutEffect(() => void column.current?.scrollTo(0, 0), [search]);
@@ -34,8 +35,8 @@ export function AssetRows({ projectId, assets, onChoose, renderActions, search }
       </div>
       <RowsInSight rows={assets} keyOf={assetIdentityKey} height={ROW_HEIGHT}>
         {(asset) => {
-          const { type, size, createdAt } = asset;
-          const name = assetTitle(asset);
+          const { type, size, createdAt, path } = asset;
+          const name = [assetTitle(asset), episodeOfFile(path)].filter(Boolean).join(' · ');
           const badge = assetTypeBadge(type);
           return (
             <div className="asset-row">
