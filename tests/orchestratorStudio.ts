@@ -18,6 +18,7 @@ import {
   createPatchZeravuraruTimelineTool,
   createRepairJsonFileTool,
   createWorkspaceReadFileTool,
+  createWorkspaceWriteFileTool,
   createWriteCanvasJsonTool,
   TOOL_IDS,
 } from '../main/tools';
@@ -198,7 +199,10 @@ export class OrchestratorStudio {
   private createAgents(): Agent {
     const { studio } = this;
     const planner = (key: keyof typeof PLAN_TEXTS) =>
-      studio.agent({ id: key, tools: { commit: createCommitPlanArtifactTool(key), confirm } });
+      studio.agent({
+        id: key,
+        tools: { commit: createCommitPlanArtifactTool(key), write: createWorkspaceWriteFileTool(), confirm },
+      });
     return studio.agent({
       id: 'orchestrator',
       resumeSuspendedTools: true,

@@ -9,8 +9,8 @@ export function concernsUserAlone(toolName: string): boolean {
 }
 
 /**
- * What a project that approves by itself answers to a question of its agents. Nothing where its answer could not be carried
- * out: it would give the same one again, without end.
+ * What a project that approves by itself answers to a question of its agents. Nothing where the user has to: also where its
+ * answer could not be carried out, since it would give the same one again, without end.
  */
 export function autoApproveResumeData({
   toolName,
@@ -20,11 +20,10 @@ export function autoApproveResumeData({
   | AdaptationResume
   | undefined {
   const { proposalHash, losesWork, error } = isPlainObject(suspendPayload) ? suspendPayload : {};
-  if (error) return undefined;
+  // Only the user himself gives up episodes in which something has been made, and he may have asked for it.
+  if (error || losesWork) return undefined;
   if (toolName === 'confirm_short_drama_adaptation') {
-    // Only the user himself gives up episodes in which something has been made.
-    const decision = losesWork ? 'keep_existing' : 'accept_recommended';
-    return { decision, proposalHash: textOf(proposalHash) ?? '' };
+    return { decision: 'accept_recommended', proposalHash: textOf(proposalHash) ?? '' };
   }
   const userInput =
     toolName === 'confirm_creative_choices' ? '自动批准：全部采用当前推荐方案，继续执行。' : '自动批准';

@@ -175,15 +175,16 @@ test('a shorter series that is saved is no failure, whatever keeps the dropped e
 
 test.each([
   ['episodes/ep-002/script.md', '# EP02\n\n第一场', 'accept_recommended'],
-  ['episodes/ep-003/script.md', '# EP03\n\n第一场', 'keep_existing'],
-  ['episodes/ep-003/canvas.json', { nodes: [{ id: 'a' }], edges: [] }, 'keep_existing'],
-  ['episodes/ep-003/assets/images/a.png', '', 'keep_existing'],
+  ['episodes/ep-003/script.md', '# EP03\n\n第一场', undefined],
+  ['episodes/ep-003/canvas.json', { nodes: [{ id: 'a' }], edges: [] }, undefined],
+  ['episodes/ep-003/assets/images/a.png', '', undefined],
 ])('with %s, and %j in it, a project that approves by itself answers %s', async (file, content, decision) => {
   const id = await makeAdaptation();
   filesOf(id).write(file, content);
   const suspendPayload = { proposalHash, losesWork: await losesWork(id, proposal.episodeCount) };
   const toolName = 'confirm_short_drama_adaptation';
-  expect(autoApproveResumeData({ toolName, suspendPayload })).toEqual({ decision, proposalHash });
+  const answer = decision && { decision, proposalHash };
+  expect(autoApproveResumeData({ toolName, suspendPayload })).toEqual(answer);
 });
 
 test('the tool asks until the answer fits the proposal of the moment', async () => {

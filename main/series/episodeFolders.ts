@@ -23,7 +23,8 @@ let endWork: (projectId: string, episodeIds: readonly string[]) => void = () => 
 
 /**
  * `end` ends what still works for episodes, right after a list without them is stored: the next one that is added may have
- * the name of one of them. Nobody waits for it, since that work may want the project's lock itself.
+ * the name of one of them, and so it is called for that one, too. Nobody waits for it, since that work may want the
+ * project's lock itself.
  */
 export function whenEpisodesAreDropped(end: typeof endWork): void {
   endWork = end;
@@ -84,8 +85,10 @@ export async function changeEpisodeFolders(
   } finally {
     await remove(staging);
   }
-  const droppedIds = dropped.map(({ id }) => id);
-  if (droppedIds.length > 0) endWork(project.id, droppedIds);
+  endWork(
+    project.id,
+    [...dropped, ...added].map(({ id }) => id),
+  );
   for (const folder of newFolders) await remove(join(folder, UNSETTLED));
   if (oldFolders.length > 0) await removeTogether(home, oldFolders);
 }

@@ -98,6 +98,13 @@ test('a report on source material holds a proposal that the user can be shown, o
   });
   expect((await commit(research('tea'), undefined, more)).validationFeedback).toContain('found 0');
   expect(await append(block({ ...wrong, conflicts: [] }))).toMatchObject({ success: true });
+
+  const adaptationDecision = { decision: 'accept_recommended', proposalHash: 'h', decidedAt: '2026-01-01' };
+  const decided = { ...shortDramaProfile, adaptationDecision } as ShortDramaProfile;
+  await makeProject({ id: 'decided', projectType: 'short-drama', shortDramaProfile: decided }, 2);
+  const later = { projectId: 'decided' };
+  expect((await commit(research('tea') + block(wrong), undefined, later)).success).toBe(false);
+  expect((await commit(research('tea'), undefined, later)).success).toBe(true);
 });
 
 test('a replication that leaves its reference is not written, and its own breakdown is no fault of the text', async () => {

@@ -183,9 +183,10 @@ export class PlanCoordinator {
     return status !== undefined && SETTLED.includes(status);
   }
 
-  /** The finished steps that build on this one. */
+  /** The finished steps that build on this one. The research of a series is none of a single episode's steps. */
   settledAfter(primitive: PlanPrimitiveId): PlanPrimitiveId[] {
     const at = this.requiredPrimitives.indexOf(primitive);
+    if (at < 0) return [];
     return this.requiredPrimitives.slice(at + 1).filter((later) => this.isSettled(later));
   }
 

@@ -569,6 +569,35 @@ test('what is meant for another episode is not written over the open one', async
   expect(studio.told('viralWriter').at(-2)).toMatch(/script\.md 已经动笔.*以用户改过的内容为准.*我回来了/s);
 });
 
+test('the bible is written in the run of an episode, and the run goes on when that is dropped', async () => {
+  const projectId = await studio.project({ activeEpisodeId: 'ep-002' }, 2);
+  const page = { relativePath: 'series-bible.md', content: '# 一集' };
+  studio.script(
+    { toolCalls: [delegate('viralWriter', '改 series-bible.md。')] },
+    { toolCalls: [question] },
+    { toolCalls: [delegate('viralWriter', '再写角色卡。'), delegate('storyboardMaster')] },
+    { text: '改成一集了。' },
+  );
+  studio.says(
+    'viralWriter',
+    { toolCalls: [{ name: TOOL_IDS.writeFile, arguments: page }] },
+    { text: '设定已更新。' },
+    { text: '角色卡已更新。' },
+  );
+  studio.say(projectId, '第二集不拍了');
+  await studio.question(projectId);
+  const project = (await readProjectById(projectId))!;
+  await writeProjectJson({ ...project, episodes: project.episodes!.slice(0, 1), activeEpisodeId: 'ep-001' });
+  await studio.answer(projectId, { userInput: '好' });
+  await studio.finish(projectId);
+  const [bible, , cards, board] = toldBack();
+  expect(bible).toMatch(/设定已更新。.*没有写 episodes\/ep-002\/script\.md/s);
+  expect(cards).toBe('角色卡已更新。');
+  expect(board).toContain('当前为策划全剧');
+  // Nobody is told of the first episode's script in its place.
+  expect(studio.told('viralWriter').at(-1)).not.toMatch(/script\.md|ep-002/);
+});
+
 test.each([
   { adapted: false, answer: /改编确认门禁/ },
   { adapted: true, answer: /^全剧大纲已写好。$/ },

@@ -76,8 +76,9 @@ export async function validatePlanDraft(
     const replica = await checkViralReplicateArtifact(project.id, primitive, text, options);
     if (!replica.ok && !replica.isElsewhere) return replica;
   }
-  const proposes = primitive === 'researcher' && awaitsAdaptation(project.shortDramaProfile);
-  return proposes ? checkAdaptationProposal(text) : verdict;
+  // Once he has decided, there is a new proposal when he wants another length.
+  const proposes = awaitsAdaptation(project.shortDramaProfile) || /```\s*adaptation-proposal/i.test(text);
+  return primitive === 'researcher' && proposes ? checkAdaptationProposal(text) : verdict;
 }
 
 /** The user decides by the proposal in the report: what the program can't read, it can't show him. */

@@ -172,6 +172,25 @@ test('a deleted project takes its tasks with it, and no other', async () => {
   expect(render.runs).toHaveLength(2);
 });
 
+test('tasks of a dropped episode know no node: the next episode of that name has one like it', async () => {
+  const image = byHand('generate-image');
+  const { queue, ended, end } = await start(image);
+  const order = (episodeId: string) =>
+    queue.enqueue('generate-image', { projectId: 'drama', episodeId, nodeId: 'S01' });
+  const made = order('ep-002');
+  await turns();
+  image.runs[0]!.finish();
+  await end(made);
+  const [running, other] = [order('ep-002'), order('ep-001')];
+  await turns();
+  await queue.endProject('drama', ['ep-002']);
+  image.runs[1]!.finish();
+  await end(running);
+  expect(queue.getQueue({ nodeId: 'S01' }).map(({ id }) => id)).toEqual([other]);
+  expect(ended.at(-1)).toMatchObject({ id: running, status: 'cancelled' });
+  expect(ended.at(-1)?.args).not.toHaveProperty('nodeId');
+});
+
 /** A job at a remote service: each call takes its next answer, an error is thrown. */
 function remote(answers: { poll: unknown[]; download?: unknown[] }): RemoteTaskHandler & { submits: number } {
   const next = async (list: unknown[]) => {

@@ -248,11 +248,22 @@ export class TaskQueueService {
     return true;
   }
 
-  /** Cancels all that waits or runs for a project, or for episodes, that have gone: it would pay and render for nobody. */
+  /**
+   * Cancels all that waits or runs for a project, or for episodes, that have gone: it would pay and render for nobody. A
+   * later episode may have the name of one of them, and nodes of the same names: what is kept of the old tasks says
+   * nothing about those.
+   */
   async endProject(projectId: string, episodeIds?: readonly string[]): Promise<void> {
-    const tasks = this.getQueue({ projectId, status: UNFINISHED });
+    const tasks = this.getQueue({ projectId, ...(!episodeIds && { status: UNFINISHED }) });
     const ended = tasks.filter(({ args }) => goesWith({ projectId, episodeIds }, args));
+    if (episodeIds) for (const task of ended) this.leaveNode(task);
     await Promise.all(ended.map(({ id }) => this.cancel(id)));
+  }
+
+  /** From now on the task is none of its node's. What it still brings lies among the assets. */
+  leaveNode({ id, updatedAt, args: { nodeId, targetFileName: _, ...args } }: BackgroundTask): void {
+    // How long it took is counted until then.
+    if (nodeId) this.updateTask(id, { args, updatedAt });
   }
 
   /**

@@ -12,7 +12,10 @@ export interface TaskQueueFilter {
   status?: TaskStatus | readonly TaskStatus[];
 }
 
-export type TaskChanges = Partial<Pick<BackgroundTask, 'status' | 'args' | 'result' | 'progress' | 'error'>>;
+/** Without its own time a change is one of this moment. */
+export type TaskChanges = Partial<
+  Pick<BackgroundTask, 'status' | 'args' | 'result' | 'progress' | 'error' | 'updatedAt'>
+>;
 
 const TABLES = `
 CREATE TABLE IF NOT EXISTS background_tasks (
@@ -140,7 +143,7 @@ export class TaskTable {
   change(id: string, changes: TaskChanges, expected?: TaskStatus): BackgroundTask | undefined {
     const task = this.get(id);
     if (!task || (expected && task.status !== expected)) return undefined;
-    const changed = { ...task, ...changes, updatedAt: Date.now() };
+    const changed = { ...task, updatedAt: Date.now(), ...changes };
     const { hasEnded = false } = this.unwritten.get(id) ?? {};
     try {
       this.write(changed);

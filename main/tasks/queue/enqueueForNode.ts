@@ -88,8 +88,7 @@ export async function resumeForNode(
     const tasks = tasksOfNode(task.type, { ...placeFields(place), nodeId });
     const later = tasks.slice(tasks.findIndex(({ id }) => id === taskId) + 1);
     if (canResumePoll(task) && later.some(({ status }) => status === 'completed')) {
-      const { nodeId: _node, targetFileName: _name, ...args } = task.args;
-      taskQueueService.updateTask(taskId, { args });
+      taskQueueService.leaveNode(task);
     }
     return taskQueueService.resumePoll(taskId);
   });

@@ -121,7 +121,10 @@ test('a task is tried again unless its node is busy or its handler refuses', asy
   expect(await ask('retry', { taskId: 'none' })).toMatchObject({ success: false, error: 'Task not found' });
 });
 
-test('nothing is ordered again for a project that was deleted', async () => {
+test('nothing is ordered again for an episode or a project that was deleted', async () => {
+  const dropped = taskQueueService.enqueue('generate-image', { projectId: 'p', episodeId: 'ep-003' });
+  await ask('cancel', { taskId: dropped });
+  expect(await ask('retry', { taskId: dropped })).toEqual({ success: false, error: '分集不存在' });
   const taskId = taskQueueService.enqueue('generate-image', { projectId: 'p', nodeId: 'n', prompt: 'a cat' });
   await ask('cancel', { taskId });
   putFile('p', '.deleted');

@@ -1,5 +1,7 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
 import { isToolProject } from '../../../common/generation';
+import { textOf } from '../../../common/json';
+import { findEpisode } from '../../../common/series';
 import {
   type BackgroundTask,
   isMediaQueueTaskType,
@@ -55,7 +57,8 @@ async function retryOnce(taskId: string): Promise<AnswerOf<'mediaTask:retry'>> {
   if (unfinished.some(({ args }) => args.retryOf === taskId)) {
     return ipcFail(translateMain('mediaTasks.retryUnderWay'));
   }
-  if (await isProjectGone(task.args)) return ipcFail(translateMain('projects.gone'));
+  const lack = await findLack(task.args);
+  if (lack) return ipcFail(translateMain(lack));
   const { refusal, paid } = taskQueueService.planRetry(task);
   if (refusal) return ipcFail(refusal);
   const text = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
@@ -69,7 +72,10 @@ async function retryOnce(taskId: string): Promise<AnswerOf<'mediaTask:retry'>> {
   return enqueueForNode(task.type, args, () => args, { paid });
 }
 
-async function isProjectGone({ projectId }: BackgroundTask['args']): Promise<boolean> {
-  if (typeof projectId !== 'string' || !projectId || isToolProject(projectId)) return false;
-  return (await readProjectIfNotDeleted(projectId)) === null;
+/** The words for what a task was ordered for, when that is gone. */
+async function findLack({ projectId, episodeId }: BackgroundTask['args']): Promise<string | undefined> {
+  if (typeof projectId !== 'string' || !projectId || isToolProject(projectId)) return undefined;
+  const project = await readProjectIfNotDeleted(projectId);
+  if (!project) return 'projects.gone';
+  return episodeId && !findEpisode(project, textOf(episodeId)) ? 'series.errors.episodeNotFound' : undefined;
 }

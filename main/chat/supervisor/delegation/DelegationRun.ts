@@ -15,10 +15,10 @@ import type { SupervisorProgressTracker } from '../SupervisorProgressTracker';
 /** What the delegations of one run share. It lives as long as the run. */
 export interface DelegationRun {
   readonly projectId: string;
-  /** The episode the run began with; it keeps it, whatever the user opens meanwhile. */
-  readonly episodeId?: string;
+  /** The episode the run began with; it keeps it, whatever the user opens meanwhile, until he drops it. */
+  episodeId?: string;
   /** A short drama is planned as a whole: no episode is worked on, and its writers are free of the chain. */
-  readonly isWholeSeries: boolean;
+  isWholeSeries: boolean;
   /** What the run was begun with, in the user's own words; the broken-off request, where it goes on with one. */
   readonly userMessage: string;
   /** The reply that the run writes. What the user is asked meanwhile, he answers there. */
@@ -57,6 +57,9 @@ export interface DelegationRun {
   /** A report on the canvas for the orchestrator, empty when all is well. */
   checkCanvas(): Promise<string>;
 }
+
+/** Steps that plan a whole series as well as a single episode. */
+export const SERIES_WRITERS: readonly string[] = ['viralWriter', 'promptMaster'];
 
 export interface BegunDelegation {
   agentKey: string;

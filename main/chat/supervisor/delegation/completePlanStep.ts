@@ -1,4 +1,4 @@
-import { buildErrorMilestone, buildFileMilestone } from '../../../../common/chat';
+import { buildCompleteMilestone, buildErrorMilestone, buildFileMilestone } from '../../../../common/chat';
 import { messageOf } from '../../../../common/errors';
 import {
   buildPlanArtifactRepairInstructions,
@@ -11,8 +11,10 @@ import { translateMain } from '../../../requests';
 import {
   type ArtifactWriteProof,
   findWriteRefusal,
+  listSuccessfulToolNames,
   selectArtifactWriteProof,
   sha256Of,
+  TOOL_IDS,
   verifyArtifactWriteProof,
 } from '../../../tools';
 import { describeNextPress } from '../describeFilm';
@@ -27,9 +29,11 @@ import {
   failed,
   isInChain,
   NOT_WRITTEN,
+  SERIES_WRITERS,
 } from './DelegationRun';
 import {
   askUserHint,
+  buildSeriesFilesFeedback,
   buildStaleFilesNotice,
   buildStillUnchangedFeedback,
   buildUnchangedFeedback,
@@ -64,8 +68,10 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
 
   if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
   // One whose write was cut off or refused wanted to change it.
-  if (fault.reason === NOT_WRITTEN && !proof && isUntouched(step.begun, file))
-    return leaveUnchanged(run, key, file);
+  if (fault.reason === NOT_WRITTEN && !proof) {
+    if (hasWorkedForSeries(run, step)) return leaveToEpisode(run, step, file);
+    if (isUntouched(step.begun, file)) return leaveUnchanged(run, key, file);
+  }
 
   run.retries.set(key, { reason: fault.reason, feedback: fault.text });
   run.showMilestone(buildErrorMilestone(key, fault.told ?? fault.text));
@@ -192,6 +198,27 @@ function mayFailAgain(run: DelegationRun, key: PlanPrimitiveId, text: string): b
 
 function isUntouched({ goodFileHash }: BegunDelegation, { content }: PlanFile): boolean {
   return goodFileHash !== undefined && content !== undefined && sha256Of(content) === goodFileHash;
+}
+
+/** The bible and the cards are everybody's: who was sent for them has written them, and no file of the episode. */
+function hasWorkedForSeries({ episodeId }: DelegationRun, { key, report }: FinishedStep): boolean {
+  const used = listSuccessfulToolNames(report.toolResults);
+  const hasWritten = used.includes(TOOL_IDS.writeFile) || used.includes(TOOL_IDS.editFile);
+  return episodeId !== undefined && SERIES_WRITERS.includes(key) && hasWritten;
+}
+
+/** The step is where it was before. */
+function leaveToEpisode(
+  run: DelegationRun,
+  { key, begun, text }: FinishedStep,
+  file: PlanFile,
+): DelegationVerdict {
+  if (isUntouched(begun, file)) run.plan.settleUnchanged(key);
+  else run.plan.reopen(key);
+  run.retries.delete(key);
+  changesOf(run, key).isWanted = false;
+  run.showMilestone({ ...buildCompleteMilestone(key), fileName: undefined });
+  return { outcome: 'success', text, feedback: buildSeriesFilesFeedback(key, file.relativePath) };
 }
 
 /** The agent found nothing to do. Once it is sent back for a change that the user wants. */

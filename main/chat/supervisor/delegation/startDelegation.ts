@@ -7,7 +7,7 @@ import {
   SUB_AGENT_MAX_STEPS,
   toSubAgentKey,
 } from '../../../../common/pipeline';
-import { awaitsAdaptation } from '../../../../common/series';
+import { awaitsAdaptation, findEpisode } from '../../../../common/series';
 import {
   buildPlanArtifactOutputFormat,
   getPlanArtifactSpec,
@@ -29,7 +29,14 @@ import { sha256Of } from '../../../tools';
 import { describeUserWords } from '../planOrigins';
 import { buildProjectFacts } from './buildProjectFacts';
 import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
-import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import {
+  type BegunDelegation,
+  changesOf,
+  type DelegationRun,
+  isInChain,
+  reopenStep,
+  SERIES_WRITERS,
+} from './DelegationRun';
 import { describeSources } from './describeSources';
 import { readFilmPage } from './readFilmPage';
 import {
@@ -51,8 +58,6 @@ const INCREMENTAL_MAX_STEPS = 12;
 /** How often the orchestrator may have one finished step changed in one run. */
 const MOST_REOPENINGS = 2;
 const MODE = /mode\s*[:：]\s*(incremental|full)\b/i;
-/** Steps that plan a whole series as well as a single episode. */
-const SERIES_WRITERS: readonly string[] = ['viralWriter', 'promptMaster'];
 
 const isRedone = (prompt: string) => MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
 const refuse = (reason: string): Verdict => ({ proceed: false, reason });
@@ -63,6 +68,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   run.attempts += 1;
   if (run.attempts > MAX_DELEGATIONS_PER_RUN) return refuse('已达到最大迭代次数，请总结当前结果。');
 
+  await leaveDroppedEpisode(run);
   const key = toSubAgentKey(request.agentKey);
   const step = isPlanPrimitive(key) ? key : undefined;
   const facts = await readFacts(run, key);
@@ -104,6 +110,14 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
       .filter(Boolean)
       .join('\n\n'),
   };
+}
+
+/** The user has shortened the series in this very run: what is left to do concerns the whole of it. */
+async function leaveDroppedEpisode(run: DelegationRun): Promise<void> {
+  const project = run.episodeId && (await readProjectById(run.projectId));
+  if (!project || findEpisode(project, run.episodeId)) return;
+  run.episodeId = undefined;
+  run.isWholeSeries = true;
 }
 
 /** Whether the order of planning holds for the step in this run. */

@@ -246,6 +246,11 @@ export function buildUnchangedFeedback(fileName: string): string {
   return `${fileName} 已存在且有效，本次委派没有修改它。该环节视为已完成；请如实告知用户文件没有变化，不要宣称已更新。`;
 }
 
+/** For a writer who was sent for the bible or the cards, in the run of an episode. */
+export function buildSeriesFilesFeedback(key: string, fileName: string): string {
+  return `${key} 改的是全剧的文件，没有写 ${fileName}。用户也要写它时才再委派一次。`;
+}
+
 /** Else the orchestrator would have the same change made again. */
 export const CHANGE_DECLINED =
   '用户没有批准这次改动，影片和原来一样。不要再委派同样的改动：请他说说想怎样改。';
