@@ -13,7 +13,7 @@ export interface AssetExportRequest {
 export interface AssetExport {
   zipPath: string;
   exportedCount: number;
-  /** Files that are gone or cannot be read. */
+  /** Files that are gone, cannot be read or belong to another project. */
   skippedCount: number;
 }
 

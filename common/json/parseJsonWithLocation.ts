@@ -26,6 +26,9 @@ export function getJsonErrorPosition(error: unknown): number | undefined {
   return position ? Number(position) : undefined;
 }
 
+/** Each look costs as much as reading the text, and nobody gets a turn meanwhile. */
+const LONGEST_SEARCHED = 5e6;
+
 /**
  * Some messages name no place and quote words that stand in many. But of a text that is cut off before its fault, the
  * parser only says that it ends too soon.
@@ -40,6 +43,7 @@ function findFault(text: string): number {
     }
   };
   if (!holdsFault(text.length)) return text.length;
+  if (text.length > LONGEST_SEARCHED) return 0;
   let [sound, broken] = [0, text.length];
   while (broken - sound > 1) {
     const middle = Math.floor((sound + broken) / 2);

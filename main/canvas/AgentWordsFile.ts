@@ -9,22 +9,22 @@ import {
 } from '../../common/canvas';
 import { tryParseJson } from '../../common/json';
 import { readTextIfThere, writeJsonAtomic } from '../../platform/files';
-import { locateCanvas } from '../projects';
+import { locateCanvas, readInWorkspace } from '../projects';
 
 const agentWordsSchema = z.record(z.string(), z.looseObject({ id: z.string() }));
 
-const fileBeside = (canvasPath: string) => join(dirname(canvasPath), '.agent-words.json');
+const FILE = '.agent-words.json';
 
 /** Nothing for a canvas that no agent has written yet, or an earlier version. */
 export async function readAgentWords(canvasPath: string): Promise<AgentWords | undefined> {
-  const text = await readTextIfThere(fileBeside(canvasPath));
+  const text = await readInWorkspace(dirname(canvasPath), FILE);
   return agentWordsSchema.safeParse(tryParseJson(text ?? '')).data;
 }
 
 /** Under the lock of the canvas. */
 export async function writeAgentWords(canvasPath: string, words: AgentWords): Promise<void> {
   // Without it the next agent may overwrite what the user changes; the canvas itself is written.
-  await writeJsonAtomic(fileBeside(canvasPath), words).catch(console.warn);
+  await writeJsonAtomic(join(dirname(canvasPath), FILE), words).catch(console.warn);
 }
 
 /** What the user has changed on a canvas since agents last wrote it. */

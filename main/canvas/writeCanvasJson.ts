@@ -75,8 +75,8 @@ export async function writeCanvasJson(
     const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
-    const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(written, context), context);
     const known = mode === 'append' ? await readAgentWords(place.absolutePath) : undefined;
+    const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(written, context), context);
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
     const message = `已写入 canvas.json（${nodeCount} nodes, ${edgeCount} edges）`;

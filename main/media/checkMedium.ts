@@ -1,4 +1,5 @@
 import { type FileHandle, open, readFile } from 'node:fs/promises';
+import { withoutDrawing } from './withoutDrawing';
 
 export type Medium = 'image' | 'audio' | 'video';
 
@@ -35,7 +36,10 @@ export async function checkMedium(file: string, medium: Medium): Promise<void> {
     const picture = await readFile(file);
     // Drawn small, but read to its end: half a picture has a good beginning too.
     const read = async () =>
-      sharp(picture, { failOn: 'truncated', limitInputPixels: false }).resize(8).raw().toBuffer();
+      sharp(await withoutDrawing(picture), { failOn: 'truncated', limitInputPixels: false })
+        .resize(8)
+        .raw()
+        .toBuffer();
     await read().catch(({ message }) => {
       throw new NotAMedium(`No picture: ${message}`);
     });

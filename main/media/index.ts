@@ -14,3 +14,4 @@ export { probeMedia } from './probeMedia';
 export { recordingsClosed, recordLiveStream } from './recordLiveStream';
 export { FfmpegError, type FfmpegOptions, runFfmpeg, writeWithFfmpeg } from './runFfmpeg';
 export { stillColours } from './stillColours';
+export { isDrawing, withoutDrawing } from './withoutDrawing';

@@ -72,6 +72,7 @@ export {
 } from './record/projectRecord';
 export { readInWorkspace } from './record/readInWorkspace';
 export { readJsonRecord } from './record/readJsonRecord';
+export { withShortTexts } from './record/withShortTexts';
 export { registerProjectHandlers } from './registerProjectHandlers';
 export { listSeenFolders, noteSeenProjects, seeProjects } from './seenProjects';
 export {

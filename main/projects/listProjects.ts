@@ -21,12 +21,10 @@ import {
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
+import { withShortTexts } from './record/withShortTexts';
 
 /** Folders read in one go, before anything else gets its turn. */
 const BATCH = 50;
-/** What the page with all projects shows of each. A text without an end would freeze it. */
-const LISTED_TEXTS = ['topic', 'projectType', 'createdAt', 'updatedAt'] as const;
-const LONGEST_LISTED_TEXT = 500;
 
 /** Every project that is not in the bin, newest first. Folders without a readable record are left out. */
 export async function listProjects(): Promise<ProjectRecord[]> {
@@ -79,13 +77,6 @@ async function reconcileProjectFolderName(
   if (await readProjectById(project.id)) return readProjectIfNotDeleted(project.id);
   await rename(getProjectDir(folder), getProjectDir(project.id)).catch(() => undefined);
   return project;
-}
-
-function withShortTexts(project: ProjectRecord): ProjectRecord {
-  const long = LISTED_TEXTS.filter((key) => project[key]?.length > LONGEST_LISTED_TEXT);
-  if (long.length === 0) return project;
-  const texts = long.map((key) => [key, project[key].slice(0, LONGEST_LISTED_TEXT)]);
-  return { ...project, ...Object.fromEntries(texts) };
 }
 
 /**

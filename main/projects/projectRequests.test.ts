@@ -77,9 +77,17 @@ test('the list is newest first and passes over what is broken or in the bin', as
   expect(readText('new', 'project.json')).toContain('"projectType": "general"');
 });
 
-test('a title without an end is listed in short, and stays whole', async () => {
+test('a title without an end reaches windows in short, and stays whole', async () => {
   await makeProject({ topic: 'x'.repeat(2000) });
-  expect((await dataOf(ask('project:list')))[0]!.topic).toHaveLength(500);
+  putFile('p1', 'index.html');
+  const asked = { projectId: 'p1' };
+  const records = [
+    (await dataOf(ask('project:list')))[0]!,
+    await open('p1'),
+    await dataOf(ask('project:update', { ...asked, updates: { description: 'New' } })),
+    await dataOf(ask('project:read', asked)),
+  ];
+  expect(records.map(({ topic }) => topic.length)).toEqual([500, 500, 500, 500]);
   expect((await readProjectById('p1'))?.topic).toHaveLength(2000);
 });
 

@@ -7,6 +7,7 @@ import { readCompositionMigrationReport } from './migration';
 import { openProject } from './openProject';
 import type { ProjectServices } from './ProjectServices';
 import { readNormalizedProject } from './record/projectRecord';
+import { withShortTexts } from './record/withShortTexts';
 import { seeProjects } from './seenProjects';
 
 export function registerProjectHandlers(services: ProjectServices): void {
@@ -24,15 +25,21 @@ export function registerProjectHandlers(services: ProjectServices): void {
   );
   registerIpcHandler(
     channels.read,
-    answer('Failed to read project', async ({ projectId }) => ipcOk(await readNormalizedProject(projectId))),
+    answer('Failed to read project', async ({ projectId }) =>
+      ipcOk(withShortTexts(await readNormalizedProject(projectId))),
+    ),
   );
   registerIpcHandler(
     channels.open,
-    answer('Failed to open project', async ({ projectId }) => ipcOk(await openProject(projectId, services))),
+    answer('Failed to open project', async ({ projectId }) =>
+      ipcOk(withShortTexts(await openProject(projectId, services))),
+    ),
   );
   registerIpcHandler(
     channels.update,
-    answer('Failed to update project', async (request) => ipcOk(await updateProject(request))),
+    answer('Failed to update project', async (request) =>
+      ipcOk(withShortTexts(await updateProject(request))),
+    ),
   );
   registerIpcHandler(
     channels.delete,

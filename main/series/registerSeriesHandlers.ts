@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import type { WorkspaceFiles } from '../projects';
+import { type WorkspaceFiles, withShortTexts } from '../projects';
 import { answer, registerIpcHandler } from '../requests';
 import { generateCharacterAnchor, generateLocationAnchor } from './anchors';
 import { listSeriesCharacters, listSeriesLocations, saveSeriesCharacter, saveSeriesLocation } from './cast';
@@ -10,6 +10,9 @@ import { requireShortDramaProject } from './requireSeriesProject';
 import { runContinuityReview } from './runContinuityReview';
 
 const FALLBACK = 'Unknown error';
+
+const changedEpisode = ({ project, episode }: Awaited<ReturnType<typeof addSeriesEpisode>>) =>
+  ipcOk({ project: withShortTexts(project), episode });
 
 export function registerSeriesHandlers({ files }: { files: WorkspaceFiles }): void {
   const { series } = IPC_CHANNELS;
@@ -66,13 +69,13 @@ export function registerSeriesHandlers({ files }: { files: WorkspaceFiles }): vo
   registerIpcHandler(
     series.addEpisode,
     answer(FALLBACK, async ({ projectId, title, logline }) =>
-      ipcOk(await addSeriesEpisode(projectId, title, logline, files)),
+      changedEpisode(await addSeriesEpisode(projectId, title, logline, files)),
     ),
   );
   registerIpcHandler(
     series.renameEpisode,
     answer(FALLBACK, async ({ projectId, episodeId, title }) =>
-      ipcOk(await renameSeriesEpisode(projectId, episodeId, title)),
+      changedEpisode(await renameSeriesEpisode(projectId, episodeId, title)),
     ),
   );
   registerIpcHandler(

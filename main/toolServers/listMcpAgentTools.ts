@@ -60,7 +60,7 @@ function toAgentTool(manager: McpServerManager, tool: McpAvailableTool, id: stri
     description: `[${serverName}] ${description}`,
     inputSchema,
     server: serverName,
-    requireApproval: (input, run, isAttended) => needsApproval(tool, input, run, isAttended),
+    requireApproval: (input, run) => needsApproval(tool, input, run),
     async execute(input: object, context) {
       const isBrowser = serverName === BROWSER_CONTROL_SERVER_NAME;
       const args = isBrowser ? await withAgentsTab(name, input, context.requestContext) : input;
@@ -90,16 +90,15 @@ async function keepPicture(
 
 /**
  * What goes out under the user's name, and what changes something in DaVinci Resolve: he was promised to be asked. Of his
- * own servers, which he has set up to be used, only what calls itself destructive, and only while he is there.
+ * own servers, which he has set up to be used, only what calls itself destructive. A workflow goes on without him.
  */
 function needsApproval(
   { serverName, name, isDestructive }: McpAvailableTool,
   input: object,
   run: RequestContext,
-  isAttended: boolean,
 ): boolean | Promise<boolean> {
   if (serverName === BROWSER_CONTROL_SERVER_NAME) return asksForBrowser(name, input, run);
-  if (serverName !== RESOLVE_MCP_SERVER_NAME) return isDestructive === true && isAttended;
+  if (serverName !== RESOLVE_MCP_SERVER_NAME) return isDestructive === true && !run.text('workflowRunId');
   const action = 'action' in input ? String(input.action) : '';
   return !/^(get|list)_/.test(action);
 }

@@ -90,12 +90,12 @@ test('a server that dies is shown so, and is back for the next call and the next
   await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
 });
 
-test('what calls itself destructive asks first, where there is somebody to ask', async () => {
+test('what calls itself destructive asks first, unless a workflow calls it', async () => {
   await manager.connectServer(server('own'));
   const { mcp_own_pid: pid, mcp_own_die: die } = await listMcpAgentTools(manager);
-  const asks = (tool: AgentTool | undefined, isAttended: boolean) =>
-    typeof tool?.requireApproval === 'function' && tool.requireApproval({}, new RequestContext(), isAttended);
-  expect([asks(die, true), asks(die, false), asks(pid, true)]).toEqual([true, false, false]);
+  const asks = (tool: AgentTool | undefined, ...run: [string, string][]) =>
+    typeof tool?.requireApproval === 'function' && tool.requireApproval({}, new RequestContext(run));
+  expect([asks(die), asks(die, ['workflowRunId', 'r1']), asks(pid)]).toEqual([true, false, false]);
 });
 
 test('each server starts in a folder of its own, whatever it is called', async () => {

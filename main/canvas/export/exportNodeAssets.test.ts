@@ -68,19 +68,24 @@ async function exportAssets(more: Partial<AssetExportRequest>) {
   return { answer: await ipc.invoke(window, 'canvas:exportAssets', request), heard };
 }
 
-test('an archive takes the place of the last one, without the files that are gone', async () => {
-  const nodes = [node('1', 'Sea', undefined, 'a.png', 'gone.png', 'empty.png')];
+test('an archive takes the place of the last one, without files that are gone or of other projects', async () => {
+  putFile('p2', 'assets/images/a.png', 'private');
+  const nodes = [
+    node('1', 'Sea', undefined, 'a.png', 'gone.png', 'empty.png'),
+    { ...node('2', 'Other', undefined), data: { url: 'asset://p2/images/a.png' } },
+  ];
   const zipPath = join(home, 'out', 'A_ trip_assets.zip');
   await exportAssets({ nodes });
   writeFileSync(zipPath, 'old');
   const { answer, heard } = await exportAssets({ nodes });
-  expect(answer).toEqual({ success: true, zipPath, exportedCount: 2, skippedCount: 1 });
+  expect(answer).toEqual({ success: true, zipPath, exportedCount: 2, skippedCount: 2 });
   expect(heard.map(({ phase, current }) => `${phase} ${current}`)).toEqual([
     'preparing 0',
     'copying 1',
     'copying 2',
     'copying 3',
-    'done 3',
+    'copying 4',
+    'done 4',
   ]);
   const files = Object.entries(unzipSync(readFileSync(zipPath)));
   expect(files.map(([name, bytes]) => [name, strFromU8(bytes)])).toEqual([

@@ -5,7 +5,7 @@ import { finished, pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import type { AssetExport, AssetExportProgress, AssetExportRequest } from '../../../bridge';
 import { putInPlace } from '../../../platform/files';
-import { resolveAssetUrlToPath } from '../../projects';
+import { locateOwnMedium } from '../../projects';
 import { planAssetExport, toFileName } from './planAssetExport';
 
 type Report = (progress: AssetExportProgress) => void;
@@ -28,7 +28,7 @@ export async function exportNodeAssets(
     writeArchive(temporary, async (add) => {
       for (const [index, { assetUrl, zipPath: fileName }] of assets.entries()) {
         onProgress({ phase: 'copying', current: index + 1, total: assets.length, fileName });
-        const file = await openAsset(assetUrl);
+        const file = await openAsset(assetUrl, request.projectId);
         if (!file) continue;
         await add(file, fileName);
         exportedCount++;
@@ -41,10 +41,10 @@ export async function exportNodeAssets(
   return done;
 }
 
-/** Nothing for a file that is gone or may not be read. */
-async function openAsset(assetUrl: string): Promise<FileHandle | undefined> {
+/** Nothing for a file that is gone or of another project: a canvas can come from whoever gets the archive. */
+async function openAsset(assetUrl: string, projectId: string): Promise<FileHandle | undefined> {
   try {
-    return await open(await resolveAssetUrlToPath(assetUrl));
+    return await open(await locateOwnMedium(assetUrl, projectId));
   } catch (error) {
     console.warn('[canvas-export] Left out:', assetUrl, error);
     return undefined;

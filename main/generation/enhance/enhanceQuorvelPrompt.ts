@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { QUORVEL_MODES } from '../../../common/generation';
 import { inScratchFolder } from '../../folders';
-import { FfmpegService } from '../../media';
+import { FfmpegService, withoutDrawing } from '../../media';
 import { assetUrlToProjectFilePath, locateOwnMedium } from '../../projects';
 import { NewApiService } from '../../remote';
 import { getModelSettings, modelService } from '../../settings';
@@ -124,7 +124,7 @@ async function unlessUnreadable(
 
 export async function imageFileToJpegDataUrl(file: string): Promise<string> {
   const { default: sharp } = await import('sharp');
-  const jpeg = await sharp(await readFile(file))
+  const jpeg = await sharp(await withoutDrawing(await readFile(file)))
     .autoOrient()
     .flatten({ background: 'white' })
     .resize({ width: PICTURE_EDGE, height: PICTURE_EDGE, fit: 'inside', withoutEnlargement: true })

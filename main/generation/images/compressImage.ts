@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../../common/errors';
+import { withoutDrawing } from '../../media';
 
 /** The most that the gateway takes for one reference picture. */
 const MAX_REFERENCE_IMAGE_BYTES = 3_145_728;
@@ -9,10 +10,11 @@ const REFERENCE_IMAGE_MIN_EDGE = 512;
 /** Any picture as a JPEG that the gateway takes: first the quality falls, then the size. */
 export async function compressImage(picture: Uint8Array): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
+  const drawn = await withoutDrawing(picture);
   let bytes = 0;
   for (let edge = REFERENCE_IMAGE_MAX_EDGE; edge >= REFERENCE_IMAGE_MIN_EDGE; edge -= 256) {
     for (const quality of [85, 70, 55, 40, 30]) {
-      const jpeg = await sharp(picture)
+      const jpeg = await sharp(drawn)
         // What the camera noted beside the picture is lost in the new one.
         .autoOrient()
         .flatten({ background: 'white' })

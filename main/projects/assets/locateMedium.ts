@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { textOf } from '../../../common/json';
 import { resolveInside } from '../../../platform/files';
 import { translateMain } from '../../requests';
@@ -25,12 +26,15 @@ export async function locateOrderedMedium(address: string, order: MediaOrder): P
 export async function locateOwnMedium(address: string, projectId: string): Promise<string> {
   const parts = splitProjectAddress(address);
   const isOwn = projectId !== '' && (!parts || parts.projectId === projectId);
-  const file = isOwn && (parts ? await resolveAssetUrlToPath(address) : pathInProject(projectId, address));
+  const file = isOwn && (await (parts ? resolveAssetUrlToPath(address) : pathInProject(projectId, address)));
   if (!file) throw new Error(translateMain('canvas.mediumOfOthers', { address }));
   return file;
 }
 
-function pathInProject(projectId: string, path: string): string | undefined {
+async function pathInProject(projectId: string, path: string): Promise<string | undefined> {
   assertSafeProjectId(projectId);
-  return resolveInside(getProjectDir(projectId), path);
+  const file = resolveInside(getProjectDir(projectId), path);
+  const found = file && (await stat(file).catch(() => undefined));
+  // A pipe would hold up whoever reads it.
+  return found && !found.isFile() ? undefined : file;
 }

@@ -50,8 +50,9 @@ test('a picture comes in the size it is drawn in, and anew when another takes it
 });
 
 test('a drawing is sharp in any size, and one that takes for ever is no picture', async () => {
+  // What stands before it tells nothing of what it is.
   const svg = (content: string) =>
-    `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16">${content}</svg>`;
+    `<!--${' '.repeat(5000)}--><svg xmlns="http://www.w3.org/2000/svg" width="16" height="16">${content}</svg>`;
   const spot = '<rect id="a0" width="16" height="16" fill="#f00"/>';
   putFile('p1', 'assets/images/icon.svg', svg(spot));
   expect(await look('asset://p1/images/icon.svg?width=300')).toEqual(['webp', 320, 'red']);

@@ -4,9 +4,8 @@ import { join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { readRegularFile, resolveInside, withKeyedLock, writeFileAtomic } from '../../../platform/files';
-import { runProcess } from '../../../platform/workers';
 import { inScratchFolder } from '../../folders';
-import { FfmpegService } from '../../media';
+import { FfmpegService, isDrawing, withoutDrawing } from '../../media';
 import { getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 
 /** Hidden in the project, and never reported as a change of it. */
@@ -16,17 +15,6 @@ const THUMBNAILS_FOLDER = '.thumbnails';
 const STILL_AT_SECONDS = 1;
 /** Stills and drawings take a process each, and a page of them asks for dozens at once. */
 const PROCESSES_AT_ONCE = 3;
-
-/** Two kilobytes can take for ever to be drawn, and inside our process nothing could stop it. */
-const DRAWING = {
-  script: new URL('./drawSvg.worker.ts', import.meta.url),
-  timeLimitMs: 5000,
-  texts: {
-    failed: 'The drawing cannot be drawn',
-    timedOut: 'The drawing takes too long',
-    exited: 'The process that draws has ended',
-  },
-};
 
 const ffmpeg = new FfmpegService();
 
@@ -84,19 +72,12 @@ async function makeThumbnail(file: string, type: AssetType, width: number, signa
   const { default: sharp } = await import('sharp');
   // The library keeps files open that it reads itself, and Windows lets nobody replace or delete one that is.
   const picture = type === 'video' ? await takeStill(file, signal) : await readRegularFile(file);
-  if (isDrawing(picture)) {
-    return inTurn(async () => Buffer.from(await runProcess<Uint8Array>(DRAWING, { file, width }, signal)));
-  }
-  return sharp(picture, { failOn: 'none' })
+  const drawn = isDrawing(picture) ? await inTurn(() => withoutDrawing(picture, { width, signal })) : picture;
+  return sharp(drawn, { failOn: 'none' })
     .rotate()
     .resize({ width, withoutEnlargement: true })
     .webp({ quality: 80 })
     .toBuffer();
-}
-
-/** As the library tells them, which does not go by the file's name: plain or packed SVG. */
-function isDrawing(picture: Buffer): boolean {
-  return /^\x1f\x8b|<svg/i.test(picture.toString('latin1', 0, 1000));
 }
 
 function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {

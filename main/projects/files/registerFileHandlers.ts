@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { baseNameOf } from '../../../common/paths';
 import type { DirectoryEntry, ProjectFile } from '../../../common/project';
@@ -78,7 +78,7 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
       const filename = baseNameOf(filePath);
       const type = contentTypeOf(filename);
       const mimeType = type.startsWith('image/') ? type : 'application/octet-stream';
-      return ipcOk({ base64: await readFile(filePath, 'base64'), mimeType, filename });
+      return ipcOk({ base64: (await readRegularFile(filePath)).toString('base64'), mimeType, filename });
     }),
   );
   registerIpcHandler(channels.getAssetServerUrl, () =>

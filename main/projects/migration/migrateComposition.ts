@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { copyFile, lstat, open, readFile, realpath } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { copyFile, lstat, readFile, realpath } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, parseJson } from '../../../common/json';
@@ -19,7 +19,7 @@ import {
   writeJsonAtomic,
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
-import { folderOf, getProjectJsonPath, resolveInWorkspace } from '../record/projectPaths';
+import { folderOf, getProjectJsonPath, resolveInWorkspace, resolveProjectJson } from '../record/projectPaths';
 import { readProjectById, withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
 import {
@@ -173,7 +173,7 @@ async function migrateScope(
 
   const folder = folderOf(placeNamed({ projectId, episodeId }));
   const workspaceRoot = await resolveWorkspaceRealPath(folder);
-  const recordFile = episodeId ? join(workspaceRoot, 'episode.json') : getProjectJsonPath(projectId);
+  const recordFile = episodeId ? resolveInWorkspace(folder, 'episode.json') : resolveProjectJson(projectId);
   const variants = variantsOf(await readJsonRecord(recordFile));
   const selected = selectCanonicalVariant(variants);
   const paths = variants.map(({ compositionPath }) => normalizeCompositionPath(compositionPath));
@@ -194,9 +194,7 @@ async function migrateScope(
   await lintStagedComposition(workspaceRoot, staged, backupPath);
   run.manifest = manifest; // only from here on is there anything to take back
   await atomicReplaceFile(index, await readFile(staged));
-  const keep = resolveInWorkspace(workspaceRoot, 'exports', '.keep');
-  await makeFolder(dirname(keep));
-  await (await open(keep, 'a')).close();
+  await writeFileAtomic(resolveInWorkspace(workspaceRoot, 'exports', '.keep'), '');
   await removeLegacyVariants(projectId, recordFile);
   return { selectedVariantId: selected.id, backupPath };
 }

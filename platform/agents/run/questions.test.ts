@@ -386,20 +386,6 @@ test.each([
   ]);
 });
 
-test.each([
-  ['ask', []],
-  ['decline', ['decline clean']],
-] as const)('a tool may ask only where there is somebody to answer: %s', async (questions, done) => {
-  rendered.length = 0;
-  const requireApproval = (_: object, __: object, isAttended: boolean) => isAttended;
-  const clean = { ...render, id: 'clean', server: 'own', requireApproval };
-  const toolCalls = [{ name: 'clean', arguments: { file: 'clean' } }];
-  gateway.chat.reply({ model: questions }, { toolCalls }, { text: 'End' });
-  const cleaner = studio.agent({ id: questions });
-  await read(await cleaner.stream(user('Go'), { questions, toolsets: { mcp: { clean } } }));
-  expect(rendered).toEqual(done);
-});
-
 test('nobody but the user lets an outside server do what it has to ask for', async () => {
   rendered.length = 0;
   const publish = { ...render, id: 'publish', server: 'browser' };

@@ -1,4 +1,5 @@
 import { messageOf } from '../../errors';
+import type { RequestContext } from '../context';
 import { startSpan } from '../spans/spans';
 import { type Answer, type Call, isOpen, type Question, questionOf, type RunEntry } from '../state';
 import { checkToolInput } from '../tool';
@@ -42,28 +43,32 @@ async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
     if (!tool) throw new Error(`There is no tool named "${call.name}".`);
     const input = await checkToolInput(tool, call.args);
     if (turn.subAgents.has(call.name)) return;
-    if (await needsApproval(tool, input, turn)) call.phase = { at: 'approval' };
+    if (await needsApproval(tool, input, turn.scope.requestContext)) call.phase = { at: 'approval' };
     else if (!tool.runsInOrder) await execute(turn, call);
   } catch (error) {
     finishFailed(turn, call, error);
   }
 }
 
-async function needsApproval(tool: AgentTool, input: unknown, { scope }: Turn): Promise<boolean> {
+async function needsApproval(
+  tool: AgentTool,
+  input: unknown,
+  requestContext: RequestContext,
+): Promise<boolean> {
   const { requireApproval = false } = tool;
   if (typeof requireApproval === 'boolean') return requireApproval;
   try {
-    return await requireApproval(input, scope.requestContext, scope.questions === 'ask');
+    return await requireApproval(input, requestContext);
   } catch {
     return true;
   }
 }
 
 /** The answer to a call before it may have settled the same question for this one. */
-async function isStillAsked(turn: Turn, { name, args }: Call): Promise<boolean> {
-  const tool = turn.tools.get(name);
+async function isStillAsked({ scope, tools }: Turn, { name, args }: Call): Promise<boolean> {
+  const tool = tools.get(name);
   const input = tool && (await checkToolInput(tool, args).catch(() => undefined));
-  return !input || needsApproval(tool, input, turn);
+  return !input || needsApproval(tool, input, scope.requestContext);
 }
 
 /** What an outside server wants to be asked for reaches beyond the studio: nobody but the user approves of it. */

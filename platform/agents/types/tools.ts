@@ -14,10 +14,7 @@ export interface AgentTool<I = any, O = any> {
   outputSchema?: ZodType<O>;
   suspendSchema?: ZodType;
   resumeSchema?: ZodType;
-  /** `isAttended` tells whether the user can be asked at all. */
-  requireApproval?:
-    | boolean
-    | ((input: I, requestContext: RequestContext, isAttended: boolean) => boolean | Promise<boolean>);
+  requireApproval?: boolean | ((input: I, requestContext: RequestContext) => boolean | Promise<boolean>);
   /** Looks at what others have done: it waits for the calls before it in the same answer. Others run side by side. */
   runsInOrder?: boolean;
   /** The outside server that offers it. */

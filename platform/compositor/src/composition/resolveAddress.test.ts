@@ -24,6 +24,7 @@ for (const file of [
   writeFileSync(at(file), '');
 }
 symlinkSync(at('secret.png'), at('p1/assets/images/link.png'));
+symlinkSync(at('notes.txt'), at('p1/assets/images/notes.png'));
 const episode = openWorkspace(at('p1/episodes/ep-002'));
 
 test.each([
@@ -47,6 +48,7 @@ test.each([
 test.each([
   ['assets/gone.png', 'missing'],
   [at('notes.txt'), 'missing'],
+  [at('p1/assets/images/notes.png'), 'missing'],
   ['asset://p1/images/link.png', 'missing'],
   ['asset://p1/images/..%2F..%2F..%2Fsecret.png', 'missing'],
   ['projectfile://p2/../secret.png', 'missing'],

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { realpathSync, statSync } from 'node:fs';
 import { extname, isAbsolute, join, posix } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { resolveInside } from '../../../files';
@@ -68,9 +68,10 @@ function localPlace(workspace: Workspace, text: string): Place {
   return { kind: 'missing', reason: 'there is no such file' };
 }
 
-/** A file outside the workspace: only pictures, sounds and videos, whatever else the disk holds. */
+/** A file outside the workspace: only pictures, sounds and videos, whatever else the disk holds and a link calls one. */
 function mediaFile(path: string): Place {
-  if (!MEDIA.test(extname(path).toLowerCase())) {
+  const file = attempt(() => realpathSync(path)) ?? path;
+  if (!MEDIA.test(extname(file).toLowerCase())) {
     return { kind: 'missing', reason: 'outside the workspace only media files can be used' };
   }
   return isFile(path) ? { kind: 'file', file: path } : { kind: 'missing', reason: 'there is no such file' };

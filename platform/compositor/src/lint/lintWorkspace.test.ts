@@ -170,7 +170,10 @@ const makeGif = (pictures: number) =>
 
 test('sub-pages and styles are held to what a film can show', async () => {
   const host = (name: string) => `<div data-composition-id="s" data-composition-src="${name}"></div>`;
+  const maze = [1, 2, 3, 4, 5, 6, 7, 8].map((at) => [`${at}.html`, host(`${at + 1}.html`).repeat(10)]);
   const files = {
+    ...Object.fromEntries(maze),
+    '9.html': 'The end',
     'project.json': '{}',
     'scene.html': `<template><video muted src="gone.mp4"></video>${host('inner.html')}</template>`,
     'inner.html': '<img src="lost.png"><img src="img/blink.gif">',
@@ -183,7 +186,7 @@ test('sub-pages and styles are held to what a film can show', async () => {
   };
   const body = [
     host('scene.html'),
-    host('round.html') + host('none.html'),
+    host('round.html') + host('none.html') + host('1.html'),
     '<p style="background:url(img/blink.gif)"></p><p style="background:url(img/still.gif)"></p>',
     '<link rel="stylesheet" href="look/a.css">',
     '<style>@import "look/a.css";</style>',
@@ -192,6 +195,7 @@ test('sub-pages and styles are held to what a film can show', async () => {
   expect(await lint(page(body.join('\n')), files)).toEqual([
     'error file-unusable 2',
     'error file-unusable 2',
+    'error sub-page 3',
     'error sub-page 3',
     'error sub-page 3',
     ...[4, 5, 6, 7].map((line) => `error animation-out-of-time ${line}`),
