@@ -22,11 +22,14 @@ export function createMakers({ isHurried = false }: MediaOptions): MediaMakers {
       return format === 'mp3' ? toMp3(sound) : sound;
     },
     async result(job) {
-      const { prompt, duration, width, height } = job.body;
+      const { prompt, duration, width, height, images } = job.body;
       // Whoever speaks comes with a photo and a voice, not with words.
       const words = job.body.model === LIP_SYNC_MODEL ? '近景，白天，有人在说话' : String(prompt ?? '');
       const seconds = Number(duration) || 5;
-      if (!isSound(job)) return shoot(words, ...frame(width, height), seconds);
+      // One that comes along in the order can be looked at.
+      const [, picture] = /^data:image\/\w+;base64,(.*)/s.exec(String([images].flat()[0])) ?? [];
+      const first = picture ? Buffer.from(picture, 'base64') : undefined;
+      if (!isSound(job)) return shoot(words, ...frame(width, height), seconds, first);
       return isMusic(job)
         ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72), keyOf(words))
         : makeSound(words, seconds);

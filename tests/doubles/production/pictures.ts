@@ -23,20 +23,28 @@ const FRAMES = 24;
 /** How far the far and the near drawing move, as a share of the frame. */
 const [FAR, NEAR] = [0.03, 0.1];
 
-/** The same picture for some seconds: the camera drifts past it, and rain and snow fall. */
-export async function shoot(prompt: string, width: number, height: number, seconds: number): Promise<Buffer> {
+/** The same picture for some seconds, or `first`: the camera drifts past it, and rain and snow fall. */
+export async function shoot(
+  prompt: string,
+  width: number,
+  height: number,
+  seconds: number,
+  first?: Buffer,
+): Promise<Buffer> {
   const [{ default: sharp }, { getFfmpegPath }] = await Promise.all([
     import('sharp'),
     import('../../../main/media'),
   ]);
   const folder = await mkdtemp(join(tmpdir(), 'film-'));
   try {
-    const { back, front, weather } = drawScene(prompt, width, height);
+    const scene = drawScene(prompt, width, height);
+    const nothing = '<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
+    const { back, front, weather } = first ? { ...scene, back: first, front: nothing } : scene;
     const wider = (share: number) => ({
       width: even(width * (1 + share)),
       height: even(height * (1 + share)),
     });
-    const drawings: [string, object | undefined][] = [
+    const drawings: [string | Buffer, object | undefined][] = [
       [back, wider(FAR)],
       [front, wider(NEAR)],
     ];
