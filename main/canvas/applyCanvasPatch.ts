@@ -6,7 +6,7 @@ import {
   countShots,
   findAddedIssues,
   findBrought,
-  findSameVoices,
+  findSameMedia,
   followLines,
   followPictures,
   followShots,
@@ -79,10 +79,11 @@ export async function applyCanvasPatch(
       ? keepUserWords(known, before.nodes, after.nodes, replaced)
       : { nodes: after.nodes, kept: [] };
     after.nodes = nodes;
+    // From here on the rest of the canvas follows what was changed.
     after.edges = withoutRemovedRows(after.edges, before, after);
     const { found, left } = followLines(before, after);
     updateNodes(after, found);
-    const rules = [followShots, followPictures, markUnused, rememberRemoved, findSameVoices, findBrought];
+    const rules = [followShots, followPictures, markUnused, rememberRemoved, findBrought, findSameMedia];
     for (const find of rules) {
       updateNodes(after, find(before, after));
     }

@@ -38,10 +38,10 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
   expect(withPrompts).toContain('(Tune): idle\n    caption: Slow piano');
   expect(outlineCanvas(open).split('\n')).toEqual([
     'storyboard b (Storyboard)',
-    '- S01, 3s: Fog “Still there.”',
+    '1. S01, 3s: Fog “Still there.”',
     '  - aiImage i (Fog): done, asset://p/i.png',
     '  - aiVideo v (v): done, asset://p/v.mp4',
-    '- S02, 2s: Pier',
+    '2. S02, 2s: Pier',
     '  - aiAudio s (s): done, asset://p/s.mp3, 1.23s',
     'Of no single shot:',
     '  - aiMusic m (Tune): idle',
@@ -61,6 +61,6 @@ test('what another shot leads to is told with that one; media that were brought 
   const rows = [link('b', 'i1', 'shot-S01'), link('b', 'i2', 'shot-S02')];
   const edges = [...rows, link('i1', 'i2'), link('i1', 'v1'), link('i2', 'v2')];
   const told = outlineCanvas(readOpenCanvas(JSON.stringify({ nodes, edges })));
-  expect(told).toMatch(/- S01.* i1 .* v1 .*- S02.* i2 .* v2 /s);
+  expect(told).toMatch(/1\. S01.* i1 .* v1 .*2\. S02.* i2 .* v2 /s);
   expect(told).toMatch(/logo.png\n.*clip.mp4\n.*talk.mp3$/);
 });

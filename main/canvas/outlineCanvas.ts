@@ -43,8 +43,8 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
   for (const { id } of boards) left.delete(id);
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
-    ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }) => [
-      `- ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
+    ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }, at) => [
+      `${at + 1}. ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
       ...take(nodesOfShot(board.id, id)),
     ]),
   ]);

@@ -266,7 +266,10 @@ async function makeFilm() {
   }));
   const film = (id: string) => ({
     ...{ id: `film-${id}`, type: 'aiVideo' },
-    data: { prompt: `${id} | Pan`, duration: 3, resultVideoUrl: `${id}.mp4`, status: 'done' },
+    data: {
+      ...{ prompt: `${id} | Pan`, duration: 3, width: 1280, height: 720 },
+      ...{ resultVideoUrl: `${id}.mp4`, status: 'done' },
+    },
   });
   const voice = { prompt: lines.join('\n'), voice: DEFAULT_TTS_VOICES[0]!.id, resultAudioPath: 'a.mp3' };
   const nodes = [
@@ -283,7 +286,7 @@ async function makeFilm() {
     const madeFrom = sourcesOf(nodeId, canvas());
     await changeCanvasNode({ projectId: 'p1', nodeId }, (node) => ({
       ...node,
-      data: { ...node.data, madeFrom },
+      data: { ...node.data, madeFrom, madeBy: 'job' },
     }));
   }
 }
@@ -358,6 +361,23 @@ test('the footage that a user has brought is neither out of date nor made anew, 
   await write({ nodes: [{ id: 'sea', type: 'aiVideo', data }] });
   await patch([{ op: 'updateNode', nodeId: 'sea', data: { status: 'idle' } }]);
   expect(dataNow('sea').status).toBe('done');
+  // A recording is not as long as the voice before it.
+  const speak = (data: object) => patch([{ op: 'updateNode', nodeId: 'voice', data }]);
+  await speak({ resultDuration: 4 });
+  await speak({ resultAudioPath: 'asset://p1/audio/mine.m4a' });
+  expect(dataNow('voice')).not.toHaveProperty('resultDuration');
+});
+
+test('what a node remembers of its medium outlives an agent that replaces all its data', async () => {
+  await makeFilm();
+  const { madeFrom, madeBy, ...data } = dataNow('film-S01');
+  const replace = (value: object) => patch([{ op: 'replace', path: '/nodes/film-S01/data', value }]);
+  expect((await replace(data)).open).toEqual({});
+  expect(dataNow('film-S01')).toMatchObject({ madeFrom, madeBy });
+  const isOpen = { aiVideo: ['film-S01'] };
+  expect((await replace({ ...data, prompt: 'Rain | Pan', status: 'idle' })).open).toEqual(isOpen);
+  expect((await replace({ ...data, status: 'idle' })).open).toEqual({});
+  expect((await replace({ ...data, status: 'idle' })).open).toEqual(isOpen);
 });
 
 test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {

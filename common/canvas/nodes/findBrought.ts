@@ -1,18 +1,24 @@
 import { textOf } from '../../json';
-import type { RawGraph } from '../canvasGraph';
+import type { GraphNode, RawGraph } from '../canvasGraph';
 import { nodeResult } from './kinds';
 import { readGraph } from './madeFrom';
 
 /** In place of the job, in `madeBy`. */
 const USER = 'user';
+
+/** Whether a node shows what the user has brought himself. */
+export const isOwnMedium = ({ data }: Pick<GraphNode, 'data'>) => data?.madeBy === USER;
+
 const FRESH = { status: 'done', errorMessage: undefined, madeFrom: undefined, orderedFrom: undefined };
+/** What a node knows of its medium, and no agent sees. */
+const MEMORY = ['madeFrom', 'madeBy', 'orderedFrom'] as const;
 /** Their results are texts. */
 const WITHOUT_MEDIUM: readonly (string | undefined)[] = ['aiText', 'imageReversePrompt'];
 
 /**
  * After an agent's edit: what the nodes take to which it has given a medium that no job has made for them, such as the
  * user's own footage. It is never out of date, and stays when all media are set back: made anew it is once the node is
- * emptied, or by its own button.
+ * emptied, or by its own button. A node that keeps its medium knows of it what it knew.
  */
 export function findBrought(before: RawGraph, after: RawGraph): ReadonlyMap<string, Record<string, unknown>> {
   const old = readGraph(before);
@@ -20,15 +26,19 @@ export function findBrought(before: RawGraph, after: RawGraph): ReadonlyMap<stri
   for (const { id, type, data = {} } of readGraph(after).byId.values()) {
     const url = WITHOUT_MEDIUM.includes(type) ? undefined : textOf(nodeResult(type, data))?.trim();
     if (!url) continue;
-    const was = old.byId.get(id);
-    const hadIt = textOf(nodeResult(type, was?.data ?? {}))?.trim() === url;
-    if (!hadIt || data.madeBy !== was?.data?.madeBy) {
+    const was = old.byId.get(id)?.data ?? {};
+    if (textOf(nodeResult(type, was))?.trim() !== url) {
       // A medium may also have moved here from another node.
-      const madeBy = old.makers.get(url)?.data?.madeBy ?? USER;
-      found.set(id, { ...FRESH, madeBy });
-    } else if (data.madeBy === USER && data.status === 'idle') {
-      found.set(id, { status: was?.data?.status ?? 'done' });
+      const { madeBy = USER, resultDuration } = old.makers.get(url)?.data ?? {};
+      // The old length would cut it off.
+      const isOld = data.resultDuration === was.resultDuration;
+      found.set(id, { ...FRESH, madeBy, ...(isOld && { resultDuration }) });
+      continue;
     }
+    const forgotten = MEMORY.filter((field) => data[field] === undefined && was[field] !== undefined);
+    const isSetBack = data.status === 'idle' && isOwnMedium({ data: was });
+    const kept = [...forgotten, ...(isSetBack ? ['status'] : [])];
+    if (kept.length > 0) found.set(id, Object.fromEntries(kept.map((field) => [field, was[field]])));
   }
   return found;
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { normalizeCanvasNode } from '../canvasText';
 import { withTaskResult } from '../withTaskResult';
-import { followShots, followVoice } from './followShots';
-import { findMediaToMake, findOutdated, findSameVoices, sourcesOf } from './madeFrom';
+import { followVoice } from './followLines';
+import { followShots } from './followShots';
+import { findMediaToMake, findOutdated, findSameMedia, sourcesOf } from './madeFrom';
 
 const URL = 'asset://p/images/face.png';
 
@@ -97,9 +98,28 @@ test.each([
     ];
     const before = { nodes: nodes({ prompt: '她来了', voice: 'calm', status: 'done' }) };
     const after = { nodes: nodes({ prompt, voice, status: 'idle' }) };
-    expect(findSameVoices(before, after).get('n')?.status).toBe(status);
+    expect(findSameMedia(before, after).get('n')?.status).toBe(status);
   },
 );
+
+test.each<[string, object[], string]>([
+  ['upright, and back', [{ size: '720x1280' }, { size: '1280x720' }], 'done'],
+  ['upright', [{ size: '720x1280' }], 'idle'],
+  [
+    'upright, and back with other words',
+    [{ size: '720x1280' }, { size: '1280x720', prompt: 'A cat' }],
+    'idle',
+  ],
+  ['once more', [{}], 'idle'],
+])('a picture that an agent wants %s', (_, edits, status) => {
+  const canvas = made();
+  for (const edit of edits) {
+    const before = structuredClone(canvas);
+    Object.assign(canvas.nodes[0]!.data, edit, { status: 'idle' });
+    Object.assign(canvas.nodes[0]!.data, findSameMedia(before, canvas).get('face'));
+  }
+  expect(canvas.nodes[0]!.data.status).toBe(status);
+});
 
 test('a song counts as missing once it can be made', () => {
   const data = { caption: 'Piano', lyrics: '' };

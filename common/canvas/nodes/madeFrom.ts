@@ -83,21 +83,23 @@ const SPOKEN: readonly (string | undefined)[] = ['aiAudio', 'aiVoiceClone', 'aiM
 const soundOf = (words: string) => words.replace(/[她它]/g, '他');
 
 /**
- * After an agent's edit: the voices that were set back to be made from new words, and would come out the same, each with
- * the status that it had.
+ * After an agent's edit: the media that were set back because of it, and would come out as they are, each with its status.
+ * So it is when the user has changed his mind before anything was made, and with voices that only read otherwise.
  */
-export function findSameVoices(before: RawGraph, after: RawGraph): ReadonlyMap<string, { status: unknown }> {
+export function findSameMedia(before: RawGraph, after: RawGraph): ReadonlyMap<string, { status: unknown }> {
   const [old, now] = [readGraph(before), readGraph(after)];
   const found = new Map<string, { status: unknown }>();
   for (const node of now.byId.values()) {
     const { id, type, data = {} } = node;
-    const was = SPOKEN.includes(type) && data.status === 'idle' ? old.byId.get(id) : undefined;
-    if (!was?.data || was.data.status === 'idle' || !nodeHasResult(type, data)) continue;
+    const was = data.status === 'idle' && nodeHasResult(type, data) ? old.byId.get(id) : undefined;
+    if (!was?.data) continue;
     const [from, to] = [sourcesIn(old, was).from, sourcesIn(now, node).from];
-    // Who changes no word wants it made again.
-    if (from && to && from.words !== to.words && !hasChanged(type, from, to)) {
-      found.set(id, { status: was.data.status ?? 'done' });
-    }
+    // Who changes nothing wants it made again.
+    if (!from || !to || isSame(from, to)) continue;
+    const { status = 'done' } = was.data;
+    const made = isPlainObject(data.madeFrom) ? data.madeFrom : status !== 'idle' && from;
+    const isAlike = SPOKEN.includes(type) ? made && !hasChanged(type, made, to) : isSame(made, to);
+    if (isAlike) found.set(id, { status: status === 'idle' ? 'done' : status });
   }
   return found;
 }

@@ -66,6 +66,14 @@ test('what was left behind is in use again once another shot leads to it', () =>
   expect([...findUnused({ nodes, edges: [...edges, link] })]).toEqual(['voice1']);
 });
 
+test('a voice whose line holds that of another shot speaks for its own alone', () => {
+  const canvas = twoShots();
+  const line = 'Not Line 2';
+  (canvas.nodes[0]!.data.shots as { dialogue: string }[])[0]!.dialogue = line;
+  canvas.nodes.find(({ id }) => id === 'voice1')!.data.prompt = line;
+  expect(findUnused(removeShot(canvas, '1'))).toContain('voice1');
+});
+
 test('a voice that speaks for all shots outlives the one on whose row it hangs', () => {
   const before = twoShots();
   before.nodes.find(({ id }) => id === 'voice1')!.data.prompt = 'Line 1 Line 2';

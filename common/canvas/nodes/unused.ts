@@ -13,7 +13,7 @@ import {
   targetsOf,
   targetsOfShots,
 } from '../canvasGraph';
-import { spokenWords, VOICE_TYPES } from './followShots';
+import { spokenWords, VOICE_TYPES } from './followLines';
 import { isAiNodeType } from './kinds';
 
 const NONE: ReadonlySet<string> = new Set();
@@ -47,12 +47,16 @@ export function withoutRemovedRows<Edge>(edges: Edge[], before: RawGraph, after:
 /** Answers for each voice whether it has said lines that are left, besides that of a single shot. */
 function findSpeakers(before: RawGraph, after: RawGraph): (nodeId: string) => boolean {
   const voices = indexById(collectCanvasNodes(before.nodes).filter(({ type }) => VOICE_TYPES.includes(type)));
-  const shots = collectCanvasNodes(after.nodes).flatMap(collectStoryboardShots);
+  const linesOf = ({ nodes }: RawGraph) =>
+    collectCanvasNodes(nodes)
+      .flatMap(collectStoryboardShots)
+      .flatMap(({ dialogue }) => dialogue.trim() || []);
+  const [were, are] = [new Set(linesOf(before)), linesOf(after)];
   return (nodeId) => {
     const voice = voices.get(nodeId);
     const words = voice ? spokenWords(voice)[1].trim() : '';
-    const lines = shots.map(({ dialogue }) => dialogue.trim());
-    return lines.some((line) => line && line !== words && words.includes(line));
+    // "Oh yes." is one line, though another says "yes."
+    return !were.has(words) && are.some((line) => words.includes(line));
   };
 }
 

@@ -21,7 +21,7 @@ export async function describeFilm(projectId: string, episodeId?: string): Promi
   return [shots, state.filter(Boolean).join('')].filter(Boolean).join('\n');
 }
 
-/** A line for each shot of the canvas. */
+/** A line for each shot of the canvas. "The third one" is not always S03. */
 export async function describeShots(
   projectId: string,
   episodeId?: string,
@@ -32,11 +32,11 @@ export async function describeShots(
   const shots = text ? readOpenCanvas(text).nodes.flatMap(collectStoryboardShots) : [];
   if (shots.length === 0) return undefined;
   const seconds = shots.reduce((sum, { duration }) => sum + duration, 0);
-  const lines = shots.slice(0, MOST_SHOTS).map(({ id, duration, description, scene, dialogue }) => {
+  const lines = shots.slice(0, MOST_SHOTS).map(({ id, duration, description, scene, dialogue }, at) => {
     const shorten = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text);
     const sight = shorten(description || scene);
     const line = dialogue && `“${shorten(dialogue)}”`;
-    return `- ${id}，${round(duration)} 秒：${[sight, line].filter(Boolean).join(' ')}`;
+    return `${at + 1}. ${id}，${round(duration)} 秒：${[sight, line].filter(Boolean).join(' ')}`;
   });
   const more = shots.length > MOST_SHOTS ? [`- ……共 ${shots.length} 个`] : [];
   return [`画布上的镜头（共 ${round(seconds)} 秒）：`, ...lines, ...more].join('\n');

@@ -51,7 +51,7 @@ test.each<[string, string, string | object, string | undefined]>([
 
 test('who changes a document hears of shots that were changed on the canvas alone', async () => {
   const told = () => describeNewerShots({ projectId: 'p' }, 'storyboardMaster');
-  expect(await told()).toContain('- s1，2 秒：Sea “Hi”');
+  expect(await told()).toContain('1. s1，2 秒：Sea “Hi”');
   putFile('p', 'storyboard.md', '# New');
   expect(await told()).toBeUndefined();
 });

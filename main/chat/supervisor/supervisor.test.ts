@@ -459,10 +459,16 @@ test('a run that was answered and then stopped does not ask again at the next st
   expect(studio.runs.getState(projectId).phase).toBe('idle');
 });
 
-test('an edit that changes nothing is told to the user in words of their own', async () => {
+test.each([
+  ['without a film', false, []],
+  ['after a refused call', true, [{ name: TOOL_IDS.zeravuraruEdit, arguments: { projectId: '' } }]],
+])('an edit that changes nothing %s is told to the user in words of their own', async (_, hasPage, calls) => {
   const projectId = await studio.project();
+  if (hasPage) putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="12"></div>');
   studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '没有改动。' });
-  studio.says('videoEditor', { text: '剪好了，请确认。' });
+  studio.says('videoEditor', ...(calls.length > 0 ? [{ toolCalls: calls }] : []), {
+    text: '剪好了，请确认。',
+  });
   const request = studio.say(projectId, '剪辑');
   await studio.finish(projectId);
   expect(toldBack()).toEqual([expect.stringContaining('缺少可信编辑 proof')]);

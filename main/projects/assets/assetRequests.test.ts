@@ -161,8 +161,11 @@ test('agents hear of the media that the user has put there himself', async () =>
     data: { resultImageUrl: 'asset://p1/images/cat.png' },
   };
   const film = { ...cat, id: 'S01', type: 'aiVideo', data: { resultVideoUrl: 'asset://p1/videos/S01.mp4' } };
+  // His own film in a shot is still his.
+  const own = { resultVideoUrl: 'asset://p1/videos/pouring.mp4', madeBy: 'user' };
+  const pouring = { ...film, id: 'S02', data: own };
   const dog = { ...cat, data: { resultImageUrl: 'asset://p1/episodes/ep-001/images/dog.png' } };
-  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat, film], edges: [] }));
+  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat, film, pouring], edges: [] }));
   putFile(projectId, 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [dog], edges: [] }));
   const media = await listUploadedMedia(projectId);
   expect(media.sort((one, other) => one.type.localeCompare(other.type))).toEqual([

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
-import { nodeResult, readOpenCanvas } from '../../../common/canvas';
+import { isOwnMedium, nodeResult, readOpenCanvas } from '../../../common/canvas';
 import { toSlashes } from '../../../common/paths';
 import { readTextIfThere } from '../../../platform/files';
 import { REFERENCE_VIDEO_PATH } from '../newProject';
@@ -9,7 +9,7 @@ import { listCanvasFolders, listProjectAssets } from './assetFiles';
 /** How the program itself names the media that it makes: after their node, their moment, or the pieces they are made of. */
 const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-)/;
 
-/** The pictures and films that the user has put into the project, such as his product; the newest first. */
+/** The pictures, films and sounds that the user has put into the project, such as his product; the newest first. */
 export async function listUploadedMedia(
   projectId: string,
 ): Promise<(Pick<ProjectAsset, 'name' | 'type'> & { address: string })[]> {
@@ -19,7 +19,7 @@ export async function listUploadedMedia(
   const folders = await listCanvasFolders(projectId);
   const canvases = await Promise.all(folders.map((folder) => readTextIfThere(join(folder, 'canvas.json'))));
   const nodes = canvases.flatMap((text) => (text ? readOpenCanvas(text).nodes : []));
-  const made = new Set(nodes.map(({ type, data }) => nodeResult(type, data)));
+  const made = new Set(nodes.map((node) => !isOwnMedium(node) && nodeResult(node.type, node.data)));
   return media
     .map((asset) => ({ name: asset.name, type: asset.type, address: toProjectAssetUrl(projectId, asset) }))
     .filter(({ address }) => !made.has(address));
@@ -29,5 +29,6 @@ function isBrought({ name, type, path }: ProjectAsset): boolean {
   const file = toSlashes(path);
   // A film whose pattern is followed is a stranger's.
   if (MADE.test(name) || file.endsWith(`/${REFERENCE_VIDEO_PATH}`)) return false;
-  return (type === 'image' || type === 'video') && /\/assets\/(?:(?:images|videos?)\/)?[^/]+$/.test(file);
+  const isMedium = type === 'image' || type === 'video' || type === 'audio';
+  return isMedium && /\/assets\/(?:(?:images|videos?|audio)\/)?[^/]+$/.test(file);
 }

@@ -17,6 +17,13 @@ export const ARTIFACT_WRITE_TOOL_IDS: ReadonlySet<string> = new Set([
   TOOL_IDS.repairJsonFile,
 ]);
 
+/** Those that change the page of a film. */
+export const EDIT_TOOL_IDS: ReadonlySet<string> = new Set([
+  TOOL_IDS.editingBackendExecute,
+  TOOL_IDS.zeravuraruEdit,
+  TOOL_IDS.patchZeravuraruTimeline,
+]);
+
 /** The tools whose results may carry a proof; what another one answers under this name proves nothing. */
 export const PROOF_TOOL_IDS: ReadonlySet<string> = new Set([
   TOOL_IDS.editingBackendExecute,
@@ -60,9 +67,12 @@ export function selectArtifactWriteProof(candidates: Candidates): ArtifactWriteP
   return listProofs(candidates).find(isArtifactWriteProof);
 }
 
-/** Why the last attempt to write a planning file was refused, if it was. */
-export function findWriteRefusal(toolResults: ToolResultRecord[] = []): string | undefined {
-  const last = toolResults.findLast(({ toolName }) => ARTIFACT_WRITE_TOOL_IDS.has(toolName));
+/** Why the last attempt to write with one of these tools was refused, if it was. */
+export function findWriteRefusal(
+  toolResults: ToolResultRecord[] = [],
+  tools = ARTIFACT_WRITE_TOOL_IDS,
+): string | undefined {
+  const last = toolResults.findLast(({ toolName }) => tools.has(toolName));
   const result = isPlainObject(last?.result) ? last.result : {};
   if (!last || (!last.isError && result.success !== false)) return undefined;
   const { validationFeedback, errorSummary, message, error } = result;

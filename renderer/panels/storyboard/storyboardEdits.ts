@@ -1,6 +1,7 @@
 import {
   type Canvas,
   followShots,
+  inOrder,
   isNodeOf,
   mapNodes,
   markUnused,
@@ -34,9 +35,7 @@ export function deleteShot(nodeId: string, shotId: string): void {
   useCanvasStore
     .getState()
     .editWithUndo((canvas) =>
-      withShots(canvas, nodeId, (shots) =>
-        shots.filter(({ id }) => id !== shotId).map((shot, index) => ({ ...shot, shotNumber: index + 1 })),
-      ),
+      withShots(canvas, nodeId, (shots) => inOrder(shots.filter(({ id }) => id !== shotId))),
     );
 }
 

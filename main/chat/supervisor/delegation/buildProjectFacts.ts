@@ -13,7 +13,7 @@ const MOST_WORDS = 2000;
 /** Agents' instructions hold numbers for films of which nobody has said anything. */
 const WISH_WINS = '用户点名的镜头数、段数和时长，优先于你说明里的默认值。';
 const SAID_EARLIER =
-  '用户早先说过的话。其中的规矩还算数（如“不要音乐”）；当时吩咐的改动（如“删掉最后一个镜头”）已经做过，上面的任务没有写的就不要再做：';
+  '用户早先说过的话。其中的规矩还算数（如“不要音乐”），后说的优先；当时吩咐的改动（如“删掉最后一个镜头”）已经做过，上面的任务没有写的就不要再做：';
 
 /**
  * What every agent is told of the project and of the user's wish, whatever the orchestrator thinks to repeat. The rules of

@@ -8,6 +8,8 @@ import type { DelegationReport } from '../../../../platform/agents';
 import { translateMain } from '../../../requests';
 import {
   checkEditDelegationProof,
+  EDIT_TOOL_IDS,
+  findWriteRefusal,
   listSuccessfulToolNames,
   selectArtifactWriteProof,
   selectDelegationProof,
@@ -73,7 +75,9 @@ async function judge(
         run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
         return { outcome: 'success', text, feedback: CHANGE_DECLINED };
       }
-      if (!proof && report.end === 'whole' && page !== undefined && !isUntouchedComposition(page)) {
+      // Who tried in vain has not found the film right as it is.
+      const isMeant = !proof && report.end === 'whole' && !findWriteRefusal(toolResults, EDIT_TOOL_IDS);
+      if (isMeant && page !== undefined && !isUntouchedComposition(page)) {
         const left = (await begun.keepCut?.()) ?? [];
         if (left.length > 0) {
           const told = translateMain('chatRuns.notCutIn', { names: left.join(', ') });
