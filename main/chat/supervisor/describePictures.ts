@@ -7,8 +7,9 @@ const MOST_MEDIA = 20;
 const UNSEEN = '你看不到，外观写“与参考图完全一致”，不要另画';
 const FOR_STYLE = '你看不到，只用来定光线、色彩和氛围，不照着画里面的东西';
 const FOOTAGE = '剪进影片的素材，不当图片的参考';
+const SOUNDS = '录音或音乐，用在影片里';
 
-/** The pictures and films that the user has put into the project, by their names; nothing when there are none. */
+/** The media that the user has put into the project, by their names; nothing when there are none. */
 export async function describePictures(projectId: string): Promise<string | undefined> {
   const media = await listUploadedMedia(projectId).catch(() => []);
   const list = (title: string, isListed: (name: string, type: string) => boolean) => {
@@ -21,7 +22,9 @@ export async function describePictures(projectId: string): Promise<string | unde
   const lines = [
     ...list(`用户上传的图片（${UNSEEN}）`, (name, type) => type === 'image' && !isStyleReference(name)),
     ...list(`用户上传的风格参考（${FOR_STYLE}）`, (name, type) => type === 'image' && isStyleReference(name)),
-    ...list(`用户上传的视频（${FOOTAGE}）`, (_, type) => type === 'video'),
+    // A film that only sets the style is a stranger's.
+    ...list(`用户上传的视频（${FOOTAGE}）`, (name, type) => type === 'video' && !isStyleReference(name)),
+    ...list(`用户上传的声音（${SOUNDS}）`, (_, type) => type === 'audio'),
   ];
   return lines.length > 0 ? lines.join('\n') : undefined;
 }

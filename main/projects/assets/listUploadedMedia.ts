@@ -6,10 +6,13 @@ import { readTextIfThere } from '../../../platform/files';
 import { REFERENCE_VIDEO_PATH } from '../newProject';
 import { listCanvasFolders, listProjectAssets } from './assetFiles';
 
-/** How the program itself names the media that it makes: after their node, their moment, or the pieces they are made of. */
-const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-)/;
+/**
+ * How the program itself names media: after their node, their moment, the pieces they are made of, or their place in the
+ * sound library.
+ */
+const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-|sfx-)/;
 
-/** The pictures and films that the user has put into the project, such as his product; the newest first. */
+/** The pictures, films and sounds that the user has put into the project, such as his product; the newest first. */
 export async function listUploadedMedia(
   projectId: string,
 ): Promise<(Pick<ProjectAsset, 'name' | 'type'> & { address: string })[]> {
@@ -29,5 +32,7 @@ function isBrought({ name, type, path }: ProjectAsset): boolean {
   const file = toSlashes(path);
   // A film whose pattern is followed is a stranger's.
   if (MADE.test(name) || file.endsWith(`/${REFERENCE_VIDEO_PATH}`)) return false;
-  return (type === 'image' || type === 'video') && /\/assets\/(?:(?:images|videos?)\/)?[^/]+$/.test(file);
+  return (
+    ['image', 'video', 'audio'].includes(type) && /\/assets\/(?:(?:images|videos?|audio)\/)?[^/]+$/.test(file)
+  );
 }
