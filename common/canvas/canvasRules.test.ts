@@ -104,13 +104,18 @@ const shots = ['s1', 's2'].map((id, index) => normalizeStoryboardShot({ id }, { 
 const storyboard = (more: object) =>
   node('storyboard', { shots: [{ ...shots[0], ...more }, shots[1]] }, 'board');
 const frame = { width: 1280, height: 720 };
-const media = [node('aiImage', { size: 'x' }, 'image'), node('aiVideo', frame, 'video')];
+const media = [
+  node('aiImage', { size: 'x' }, 'image'),
+  node('aiVideo', frame, 'video'),
+  node('video', {}, 'footage'),
+];
 
 test.each([
   ['禁止 storyboard 直连 aiVideo', [edge('board', 'video', 'shot-s1'), edge('board', 'image', 'shot-s1')]],
   ['缺少 storyboard shot → aiImage', [edge('image', 'video')]],
   ['缺少 aiImage → aiVideo', [edge('board', 'image', 'shot-s1')]],
   [undefined, [edge('board', 'image', 'shot-s1'), edge('image', 'video')]],
+  [undefined, [edge('board', 'footage', 'shot-s1')]],
 ])('a shot that starts from a picture: %s', (fault, edges) => {
   for (const more of [{ shotType: 'Broll' }, { customFields: { needsFirstFrame: 'true' } }]) {
     const { errors } = check({ nodes: [storyboard(more), ...media], edges });

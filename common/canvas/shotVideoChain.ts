@@ -72,6 +72,8 @@ function findChainFault(
     const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
     return { kind: 'direct', message };
   }
+  // The user's own film needs no picture to start from.
+  if (ofType(first, 'video').length > 0) return undefined;
   const images = ofType(first, 'aiImage');
   if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
   const next = images.flatMap((id) => targets.get(id) ?? []);

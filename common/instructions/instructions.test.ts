@@ -107,6 +107,6 @@ test('a run reads of its own kind of project alone, and everything else is the s
   expect(film).not.toContain('云存储');
   expect(read('general', 'no-storage')).toContain('云存储');
   // The writer of an article has nothing to commit.
-  expect(getAgentInstructions('viral-writer', new Set(['general']))).not.toContain('## 委派产出');
+  expect(getAgentInstructions('viral-writer', new Set(['general']))).not.toContain('commit_plan_artifact');
   expect(film).not.toMatch(/{{|<!--/);
 });

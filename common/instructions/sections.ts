@@ -21,7 +21,7 @@ export type RunKind = ProjectType | 'series' | 'plan' | 'web-search' | 'no-stora
 
 /** In the order in which every agent reads them; some are for one kind of run alone. */
 const SECTIONS: [text: string, onlyFor?: RunKind][] = [
-  [projectFiles],
+  [projectFiles, 'plan'],
   [skills],
   [planCommit, 'plan'],
   [canvas],

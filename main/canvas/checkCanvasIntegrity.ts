@@ -90,7 +90,7 @@ interface CanvasShots {
   versions: { version: string; shots: StoryboardShot[] }[];
   /** Nodes that a shot leads to. */
   assets: { place: string; prompt: unknown }[];
-  /** The shots that lead to a picture. */
+  /** The shots that lead to a picture, or to a film of the user's own. */
   firstFrames: Set<string>;
 }
 
@@ -123,8 +123,8 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
     const lead = (node: Record<string, unknown>) =>
       assets.push({ place: placeOf(version, shotId, String(node.type)), prompt: dataOf(node).prompt });
     lead(to);
+    if (to.type === 'aiImage' || to.type === 'video') firstFrames.add(placeOf(version, shotId));
     if (to.type !== 'aiImage') continue;
-    firstFrames.add(placeOf(version, shotId));
     // The film that is made from the picture belongs to the shot, too.
     for (const next of edges.filter((edge) => edge.source === target)) {
       const film = nodes.get(next.target);

@@ -33,6 +33,7 @@ export { readUserWords } from './sessions/readUserWords';
 export { agentStatusTracker } from './status/AgentStatusTracker';
 export { registerAgentStatusHandlers } from './status/registerAgentStatusHandlers';
 export { tellPage } from './supervisor/delegation/canvasNotes';
+export { attachFile } from './supervisor/delegation/texts';
 export { describePictures } from './supervisor/describePictures';
 export { dispatchWorkflow, type WorkflowServices } from './workflows/dispatchWorkflow';
 export { STEP_START_KIND } from './workflows/mapWorkflowStreamEvent';

@@ -1,6 +1,9 @@
+import { basename } from 'node:path';
 import { defineWorkflow } from '../../../platform/agents';
+import { readTextIfThere } from '../../../platform/files';
+import { attachFile } from '../../chat';
 import { resolveSafePath } from '../../projects';
-import { appendStepText, type PlannedSteps, runPlannedSteps } from './runPlannedSteps';
+import { appendStepText, type PlannedSteps, runPlannedSteps, type StepAtWork } from './runPlannedSteps';
 
 const STEPS: PlannedSteps = {
   workflowId: 'article',
@@ -10,8 +13,15 @@ const STEPS: PlannedSteps = {
   outputOf: ({ stepId }, { projectId }) => resolveSafePath(projectId, `${stepId}.md`),
   promptOf: ({ stepId, prompt }) =>
     `${prompt}\n\n你的回复就是文件 ${stepId}.md 的全部内容：正文直接写在回复里，开头和结尾不加说明。不用提交或保存。`,
-  execute: async (work, askAgent) => appendStepText(work, await askAgent()),
+  execute: async (work, askAgent) => appendStepText(work, await askAgent(await describeNotes(work))),
 };
+
+/** What the steps before this one have found out. */
+async function describeNotes({ context }: StepAtWork): Promise<string> {
+  const files = Object.values(context.state.stepOutputPaths ?? {});
+  const notes = files.map(async (file) => attachFile(basename(file), (await readTextIfThere(file)) ?? ''));
+  return (await Promise.all(notes)).join('\n\n');
+}
 
 /** Has agents write the parts of a text, a Markdown file each. */
 export function createArticleWorkflow() {

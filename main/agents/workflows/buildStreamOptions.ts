@@ -9,7 +9,7 @@ import { BROWSER_RESEARCH_RULES, canBrowse } from './browserResearch';
 
 const RESEARCH_GUIDANCE = `## Research Guidance
 
-You research for a video production project. Use every tool proactively, and the browser MCP tools (navigate, get_web_content, click_element, fill_input, screenshot), when connected, to visit particular platforms.
+Use every tool proactively, and the browser MCP tools (navigate, get_web_content, click_element, fill_input, screenshot), when connected, to visit particular platforms.
 
 Output a structured research report with sections for the conclusions, the key findings, the pains of the audience, the competitors and the sources, each named in the user's language.`;
 

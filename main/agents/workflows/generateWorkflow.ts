@@ -40,12 +40,7 @@ export function buildVideoProductionGeneratePlan(
     'Order the open nodes of canvas.json per asset-generator instructions.',
     'Persist node updates via patch_canvas_json only; do not rewrite canvas.json with workspace write.',
   ];
-  const edit = [
-    `projectId: ${projectId}`,
-    ZERAVURARU_EDIT_STEP_PROMPT,
-    ...listWishes(wishes),
-    'Follow the video-editor agent canvas assembly handoff.',
-  ];
+  const edit = [`projectId: ${projectId}`, ZERAVURARU_EDIT_STEP_PROMPT, ...listWishes(wishes)];
   return {
     workflowId: GENERATE_WORKFLOW,
     ...placeFields(place),

@@ -197,7 +197,8 @@ test('a run that was killed in its second step goes on there after the restart',
   const [run] = await runsOf('tea');
   expect(run).toMatchObject({ status: 'suspended', stepCount: 2, completedSteps: 1 });
 
-  says('writer', { text: 'The text.' });
+  // Whoever writes the second step has what came of the first.
+  doubles.gateway.chat.reply({ model: 'writer', last: 'Facts.' }, { text: 'The text.' });
   expect(await ask('workflow:resume', run!.id)).toEqual({ success: true });
   await status('tea', 'completed');
   expect([readText('tea', 'facts.md'), readText('tea', 'text.md')]).toEqual(['Facts.', 'The text.']);

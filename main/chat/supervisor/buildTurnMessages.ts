@@ -54,7 +54,7 @@ export async function buildTurnMessages(
   const state = [
     run.episodeId && describeEpisode(run.episodeId),
     await describeCast(projectId, { isBrief: true }).catch(() => undefined),
-    pictures && `${pictures}\n用户的话看不出指哪一张时，先问他。`,
+    pictures && `${pictures}\n用户的话看不出指哪一个时，先问他。`,
     await describeFinished(projectId, run.episodeId),
     !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
     resumePrompt?.text,

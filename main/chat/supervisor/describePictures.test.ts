@@ -8,13 +8,13 @@ test('agents know the product from a logo, a mood board, footage and a recording
   expect(await describePictures(id)).toBeUndefined();
   const pictures = ['商品主图1.jpg', '品牌Logo.png', 'TVC风格参考1.jpg'];
   for (const name of pictures) putFile(id, `assets/images/${name}`);
-  putFile(id, 'assets/videos/倒茶.mp4');
-  putFile(id, 'assets/audio/口播.m4a');
+  for (const name of ['倒茶.mp4', 'TVC风格参考2.mp4']) putFile(id, `assets/videos/${name}`);
+  putFile(id, 'assets/audio/口播.mp3');
   const lines = (await describePictures(id))!.split('\n');
   expect(lines.map((line) => line.replaceAll(/（.*?）| asset:\/\/[^；]+/g, ''))).toEqual([
     '用户上传的图片：商品主图1.jpg；品牌Logo.png',
     '用户上传的风格参考：TVC风格参考1.jpg',
     '用户上传的视频：倒茶.mp4',
-    '用户上传的声音：口播.m4a',
+    '用户上传的声音：口播.mp3',
   ]);
 });

@@ -22,7 +22,8 @@ export async function describePictures(projectId: string): Promise<string | unde
   const lines = [
     ...list(`用户上传的图片（${UNSEEN}）`, (name, type) => type === 'image' && !isStyleReference(name)),
     ...list(`用户上传的风格参考（${FOR_STYLE}）`, (name, type) => type === 'image' && isStyleReference(name)),
-    ...list(`用户上传的视频（${FOOTAGE}）`, (_, type) => type === 'video'),
+    // A film that only sets the style is a stranger's.
+    ...list(`用户上传的视频（${FOOTAGE}）`, (name, type) => type === 'video' && !isStyleReference(name)),
     ...list(`用户上传的声音（${SOUND}）`, (_, type) => type === 'audio'),
   ];
   return lines.length > 0 ? lines.join('\n') : undefined;

@@ -16,7 +16,7 @@ export function buildMentionedAgentsHint(mentioned: readonly string[] = []): str
     ...(mentions('viral-writer', 'viralWriter')
       ? [
           'For a script. Scope: regenerate the script only. After viralWriter has produced the single canonical script.md, continue with storyboardMaster.',
-          `For a publishing copy (发布稿, the post that goes with a film), delegate nothing: write publish.md yourself with ${TOOL_IDS.writeFile}. It holds the text as it goes out, with tags as "#…" at its end. An article goes out itself and has no publish.md.`,
+          'For a publishing copy (发布稿) or a change to an article, delegate nothing: they are your own work.',
         ]
       : []),
     ...(mentions('asset-graph-builder', 'assetGraphBuilder')

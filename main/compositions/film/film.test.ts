@@ -116,6 +116,26 @@ test('a picture that no shot leads to changes nothing, made or not; one of a sho
   expect(await step()).toBe('behind');
 });
 
+test("the user's own film of a shot belongs to the cut, and one that lies beside it does not", async () => {
+  const canvas = JSON.parse(readText('p', 'canvas.json'));
+  for (const name of ['old', 'new']) putFile('p', `assets/videos/${name}.mp4`, name);
+  const put = (name: string, ...shots: string[]) => {
+    const data = { videoUrl: `asset://p/videos/${name}.mp4` };
+    const footage = { id: 'footage', type: 'video', position: { x: 0, y: 0 }, data };
+    const edges = shots.map((id) => ({ id, source: 'board', target: 'footage', sourceHandle: `shot-${id}` }));
+    putFile('p', 'canvas.json', JSON.stringify({ nodes: [...canvas.nodes, footage], edges }));
+  };
+  put('old');
+  expect(await step()).toBe('film');
+  put('old', 's1');
+  expect(await step()).toBe('behind');
+  putFile('p', 'index.html', page('a.mp4', 'b.mp4', 'old.mp4'));
+  await makeFilm();
+  expect(await step()).toBe('film');
+  put('new', 's1');
+  expect(await step()).toBe('behind');
+});
+
 test('a film that only waits for what may be paid for is complete: a cover beside it is made by itself', async () => {
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
   const { nodes } = JSON.parse(readText('p', 'canvas.json'));

@@ -156,8 +156,8 @@ async function isBehind(
 }
 
 /**
- * What a cut takes from its canvas: finished media of its shots that no other node of the film works on, and the lines
- * with their times.
+ * What a cut takes from its canvas: finished media of its shots, and the user's own films there, that no other node of
+ * the film works on; and the lines with their times.
  */
 async function readCutSources(canvas: Canvas) {
   const { nodes, edges } = canvas;
@@ -167,8 +167,10 @@ async function readCutSources(canvas: Canvas) {
     nodes.flatMap((node) => (isAiNodeType(node.type) && isAwaited(node) ? [node.id] : [])),
   );
   const used = new Set(edges.flatMap(({ source, target }) => (workers.has(target) ? [source] : [])));
+  const isOfFilm = findFilmNodes(canvas);
   const made = nodes.flatMap((node) => {
-    const address = used.has(node.id) || unused.has(node.id) ? undefined : mediumOf(node);
+    const isOther = used.has(node.id) || unused.has(node.id) || (node.type === 'video' && !isOfFilm(node));
+    const address = isOther ? undefined : mediumOf(node);
     return address ? { node, address, seconds: node.data.resultDuration } : [];
   });
   const shots = nodes.flatMap((node) => collectStoryboardShots(node));
@@ -199,6 +201,7 @@ export async function readMedia(nodes: readonly CanvasNode[]) {
 }
 
 function mediumOf({ type, data }: CanvasNode): string | undefined {
+  if (type === 'video') return textOf(data.videoUrl);
   if (!isAiNodeType(type)) return undefined;
   return textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);
 }

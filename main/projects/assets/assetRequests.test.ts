@@ -151,6 +151,8 @@ test('agents hear of the media that the user has put there himself', async () =>
     'assets/videos/pouring.mp4',
     'assets/videos/reference.mp4',
     'assets/videos/S01.mp4',
+    'assets/audio/line.mp3',
+    'assets/audio/sfx-rain.mp3',
   ];
   for (const path of pictures) putFile(projectId, path);
   putFile(projectId, 'episodes/ep-001/assets/images/dog.png');
@@ -169,6 +171,7 @@ test('agents hear of the media that the user has put there himself', async () =>
   putFile(projectId, 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [dog], edges: [] }));
   const media = await listUploadedMedia(projectId);
   expect(media.sort((one, other) => one.type.localeCompare(other.type))).toEqual([
+    { name: 'line.mp3', type: 'audio', address: 'asset://p1/audio/line.mp3' },
     { name: '瓶子.png', type: 'image', address: 'asset://p1/images/%E7%93%B6%E5%AD%90.png' },
     { name: 'pouring.mp4', type: 'video', address: 'asset://p1/videos/pouring.mp4' },
   ]);

@@ -6,8 +6,11 @@ import { readTextIfThere } from '../../../platform/files';
 import { REFERENCE_VIDEO_PATH } from '../newProject';
 import { listCanvasFolders, listProjectAssets } from './assetFiles';
 
-/** How the program itself names the media that it makes: after their node, their moment, or the pieces they are made of. */
-const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-)/;
+/**
+ * How the program itself names media: after their node, their moment, the pieces they are made of, or their place in the
+ * sound library.
+ */
+const MADE = /^(?:node-|\d{13}-[0-9a-f]{8}-|batch_|__tl-|sfx-)/;
 
 /** The pictures, films and sounds that the user has put into the project, such as his product; the newest first. */
 export async function listUploadedMedia(

@@ -86,7 +86,6 @@ export async function prepareTurn(
     const prepared = await processor.prepare({ requestContext });
     span.end({ output: { tools: Object.keys(prepared.tools ?? {}) } });
     add(prepared.tools);
-    instructions.push(prepared.system);
   }
   add(await per(config.tools ?? {}, requestContext));
   for (const toolset of Object.values(c.toolsets ?? {})) add(toolset);

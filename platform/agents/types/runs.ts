@@ -173,8 +173,8 @@ export interface ToolResultRecord {
   isError: boolean;
 }
 
-/** Adds tools and instructions to a run before it starts. */
+/** Adds tools to a run before it starts. */
 export interface InputProcessor {
   id: string;
-  prepare(r: { requestContext: RequestContext }): Promise<{ tools?: ToolMap; system?: string }>;
+  prepare(r: { requestContext: RequestContext }): Promise<{ tools?: ToolMap }>;
 }

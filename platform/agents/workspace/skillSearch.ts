@@ -12,15 +12,13 @@ import { LONGEST_SKILL_FILE } from './readSkills';
 
 const MOST_FILES = 200;
 
-const GUIDE = `Skills are instructions for special kinds of work. "${SKILL_TOOL_IDS.search}" finds them by keywords, "${SKILL_TOOL_IDS.load}" reads the instructions of one by its name, and "${SKILL_TOOL_IDS.read}" reads a file that the instructions mention.`;
-
 /** Gives an agent the three skill tools over its workspace. */
 export function skillSearch(c: { workspace: Workspace; limit: number; minScore: number }): InputProcessor {
   const { skills } = c.workspace;
 
   const search = defineTool({
     id: SKILL_TOOL_IDS.search,
-    description: 'Search the installed skills by keywords.',
+    description: 'Search the installed skills, instructions for special kinds of work, by keywords.',
     inputSchema: z.object({ query: z.string().min(1).describe('What the skill should help with') }),
     async execute({ query }, { requestContext }) {
       const hits = await skills.search(query, c.limit, requestContext);
@@ -73,7 +71,7 @@ export function skillSearch(c: { workspace: Workspace; limit: number; minScore: 
   }
 
   const tools = { [search.id]: search, [load.id]: load, [read.id]: read };
-  return { id: 'skill-search', prepare: async () => ({ tools, system: GUIDE }) };
+  return { id: 'skill-search', prepare: async () => ({ tools }) };
 }
 
 async function readSkillFile(folder: string, path: string): Promise<string> {

@@ -4,7 +4,7 @@ import { isBuiltBiblePage, isSeriesWorkspace } from '../../../../common/series';
 import { readTextIfThere } from '../../../../platform/files';
 import { fileOf } from '../../../projects';
 import { keepSeenPage, sha256Of } from '../../../tools';
-import { encloseFile, LONGEST_TEXT } from './texts';
+import { attachFile, LONGEST_TEXT } from './texts';
 
 const PAGE = 'series-bible.md';
 const DATA = 'series-bible.json';
@@ -34,7 +34,7 @@ async function describePage(projectId: string, runId: string): Promise<string[] 
   const text = await readTextIfThere(page);
   if (!text?.trim()) return undefined;
   const isBuilt = isBuiltBiblePage(text, tryParseJson((await readTextIfThere(data)) ?? ''));
-  if (!isBuilt && text.length > LONGEST_TEXT) return [`${PAGE} 有 ${text.length} 个字符：动笔之前先读完它。`];
+  if (!isBuilt && text.length > LONGEST_TEXT) return [attachFile(PAGE, text)];
   keepSeenPage({ runId, agent: { agentId: 'viral-writer' } }, page, sha256Of(text));
-  return isBuilt ? undefined : [`${PAGE} 的全文，不必再读：`, encloseFile(PAGE, text)];
+  return isBuilt ? undefined : [attachFile(PAGE, text)];
 }

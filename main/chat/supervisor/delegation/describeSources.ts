@@ -4,7 +4,7 @@ import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/st
 import { readRegularText } from '../../../../platform/files';
 import { readPlanArtifact, readProjectById, resolveSafePath, validatePlanStep } from '../../../projects';
 import type { DelegationRun } from './DelegationRun';
-import { encloseFile, LONGEST_TEXT } from './texts';
+import { attachFile, LONGEST_TEXT } from './texts';
 
 /** The step whose document each is written from. */
 const SOURCES: Partial<Record<PlanPrimitiveId, PlanPrimitiveId>> = {
@@ -36,9 +36,7 @@ export async function describeSources(
   const brief = READERS_OF_BRIEF.includes(step)
     ? await readBrief(projectId).catch(() => undefined)
     : undefined;
-  const blocks = [brief, source].flatMap((file) =>
-    file ? `${file.fileName} 的全文在下面，不必再读：\n${encloseFile(file.fileName, file.content)}` : [],
-  );
+  const blocks = [brief, source].flatMap((file) => (file ? attachFile(file.fileName, file.content) : []));
   if (entries) blocks.push(`${prompts?.fileName} 的条目，不必再查：\n${entries.join('\n')}`);
   return blocks.length > 0 ? blocks.join('\n\n') : undefined;
 }

@@ -130,6 +130,8 @@ interface StepFacts {
   fileName?: string;
   content?: string;
   isGood: boolean;
+  /** What is wrong with it, if it isn't. */
+  fault: string;
   outputFormat: string;
 }
 
@@ -137,17 +139,19 @@ async function readFacts({ projectId, episodeId }: DelegationRun, key: string): 
   const options = { episodeIdHint: episodeId };
   const { projectType } = await readProjectTypeAndAspectRatio(projectId);
   const fileName = getPlanArtifactSpec(key)?.fileName;
+  const verdict = await validatePlanStep(projectId, key, options);
   return {
     fileName,
     content: fileName && (await readPlanArtifact(projectId, fileName, options)).content,
-    isGood: (await validatePlanStep(projectId, key, options)).ok,
+    isGood: verdict.ok,
+    fault: verdict.ok ? '' : verdict.feedback,
     outputFormat: buildPlanArtifactOutputFormat(key, projectType),
   };
 }
 
 /** What the agent is told, and how many steps it has. */
 function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFacts) {
-  const { fileName, content = '', isGood, outputFormat } = facts;
+  const { fileName, content = '', isGood, fault, outputFormat } = facts;
   const whole = { maxSteps: SUB_AGENT_MAX_STEPS };
   // To edit a film or to write a text is a whole piece of work each time.
   if (!fileName || (run.isWholeSeries && SERIES_WRITERS.includes(key))) return { ...whole, prompt };
@@ -160,7 +164,10 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
     return { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS };
   }
   const isBegun = !isGood && fileName !== 'canvas.json' && isBegunDocument(content);
-  return { ...whole, prompt: prompt + (isBegun ? buildBegunBlock(fileName, content) : '') + outputFormat };
+  return {
+    ...whole,
+    prompt: prompt + (isBegun ? buildBegunBlock(fileName, content, fault) : '') + outputFormat,
+  };
 }
 
 /**

@@ -93,11 +93,12 @@ export function buildIncrementalBlock(fileName: string, content: string): string
 }
 
 /** For a step whose file is not good yet, but holds more than its heading: the user may have begun to write. */
-export function buildBegunBlock(fileName: string, content: string): string {
+export function buildBegunBlock(fileName: string, content: string, fault: string): string {
   return [
     '',
     '[系统提示]',
-    `${fileName} 已经动笔，还没写完。${KEEP_USER_WORDS}`,
+    `${fileName} 已经动笔，还没写完：${fault}`,
+    KEEP_USER_WORDS,
     ...quoteFile(fileName, content),
   ].join('\n');
 }
@@ -117,6 +118,12 @@ function quoteFile(fileName: string, content: string): string[] {
 /** So that nobody takes what stands in a file for a part of his task. */
 export function encloseFile(fileName: string, content: string): string {
   return [`===== ${fileName} =====`, content.trimEnd(), `===== ${fileName} 完 =====`].join('\n');
+}
+
+/** For who writes from a file: he would else begin by reading it, or not know of it. */
+export function attachFile(fileName: string, content: string): string {
+  if (content.length > LONGEST_TEXT) return `${fileName} 有 ${content.length} 个字符：动笔之前先读完它。`;
+  return `${fileName} 的全文，不必再读：\n${encloseFile(fileName, content)}`;
 }
 
 export const KEEP_USER_WORDS =
@@ -189,9 +196,8 @@ export function describeCanvas(content: string): string {
 export const CANVAS_UPDATED_GUIDANCE = [
   'assetGraphBuilder 已完成本次 canvas 更新。',
   '请用上面的统计向用户总结画布变更，不要读取 canvas.json。',
-  '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental），单个新素材除外。',
-  '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，不要自己改。',
-  '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成（按钮现在的名字见下面）。',
+  '全部规划完成后，引导用户确认创意选择。之后要改画布，再次增量委派 assetGraphBuilder（mode: incremental），单个新素材除外。',
+  '不要 dispatch video-production-generate：批量生成由用户启动。',
 ].join('');
 
 export function buildStageApprovedFeedback(key: string): string {
