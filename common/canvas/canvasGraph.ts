@@ -104,8 +104,8 @@ export function targetsOfShots(
 }
 
 /**
- * Answers what belongs to each shot: what its row leads to, and all that follows from there. The picture of one may lead
- * to that of another: what this one's row leads to is its own, with all that follows.
+ * Answers what belongs to each shot: what its row leads to, and all that follows from there. It ends at what the row of
+ * another shot leads to, though the picture of one may lead to that of the next.
  */
 export function nodesOfShots(
   edges: readonly RowLink[],

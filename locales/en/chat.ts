@@ -115,7 +115,7 @@ export default {
       confirmSome:
         'Media to be made: {{count}}. The others stay as they are, and the film is cut anew. Continue?',
       noStorage:
-        'Talking people and cloned voices on this canvas need cloud storage, which is not available: what leads to them would be paid for, and they could not be made. Sign in in the settings first, then start.',
+        'Talking people and cloned voices on this canvas need cloud storage, which is not available. They could not be made, yet the media for them would be paid for. Sign in in the settings first, then start.',
       starting: 'Starting…',
       generating: 'Generating…',
       resumeGenerate: 'Go on generating',

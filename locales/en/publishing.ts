@@ -11,7 +11,7 @@ export default {
     saved: 'Saved',
     savedText: 'The article is up to date',
     articleGoesOut:
-      'What goes out from this project is its article (article.md), and no other text can take its place. To change it, edit it under "Preview"',
+      'This project publishes the article itself (article.md); no other text can take its place. Edit the article under "Preview"',
     tryLater: 'Please try again later',
     notSaved: 'The text is not saved yet: see the notice on the page',
     typedElsewhere: 'Not saved yet: {{names}}. What goes out from here is what was saved last',

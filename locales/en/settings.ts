@@ -266,7 +266,7 @@ export default {
     extraHeadersInvalid: 'Not applied yet. Enter a JSON object whose values are all text.',
     extraHeadersPlaceholder: '{"X-Header": "value"}',
     enabled: 'Enabled',
-    proxyRoutesUnused: 'Routes are kept here, but no request goes by them.',
+    proxyRoutesUnused: 'Routes are saved here, but no request uses them yet.',
     noRoutes: 'No proxy routes configured',
     noRoutesDesc: 'All requests use the default gateway.',
     notifications: 'Notifications',

@@ -71,7 +71,7 @@ export default {
     chat: {
       canvasReady: {
         noStorage:
-          'This version has no cloud storage, which talking people and cloned voices on this canvas need: what leads to them would be paid for, and they could not be made. Ask the agents to do without them first.',
+          'Talking people and cloned voices on this canvas need cloud storage, which this version does not have. They could not be made, yet the media for them would be paid for. Ask the agents to do without them first.',
       },
     },
   },

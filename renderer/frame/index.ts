@@ -2,6 +2,7 @@ export { ChatCollapsedBar } from './ChatCollapsedBar';
 export { openJsonDocument, openMarkdownDocument, showFile } from './documentFiles';
 export { AddEpisodeDialog } from './episodes/EpisodeTitleDialog';
 export { FilmButton } from './film/FilmButton';
+export { StorageWarning } from './film/StorageWarning';
 export { useFilmStep } from './film/useFilmStep';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';

@@ -179,12 +179,16 @@ test.each([
   expect(document.querySelector('.about-section')?.textContent).toContain(text);
 });
 
-test.each(['Back', 'Sign In', 'Onboarding'])('"%s" asks before typed settings go', async (way) => {
+test.each([
+  ['Back', '/', 0],
+  ['Sign In', '/account', 0],
+  ['Onboarding', '/settings', 1],
+])('"%s" asks before typed settings go', async (way, path, introductions) => {
+  const place = () => [page.path(), showOnboarding.mock.calls.length];
   await page.type(input('Chat Model'), 'my-model');
   await page.click(page.button(way));
-  expect([page.path(), showOnboarding.mock.calls.length]).toEqual(['/settings', 0]);
+  expect(place()).toEqual(['/settings', 0]);
   await page.click(page.button('Discard'));
-  expect(way === 'Onboarding' ? showOnboarding.mock.calls.length : page.path()).toBe(
-    { Back: '/', 'Sign In': '/account' }[way] ?? 1,
-  );
+  expect(place()).toEqual([path, introductions]);
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
 });

@@ -134,8 +134,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
   const { localSettings, setLocalSettings, isDirty, status, save } = useWorkingCopy();
   const { column, activeId, goTo } = useSectionNavigation();
   useModelCatalog();
-  const [leave, setLeave] = useState<() => void>();
-  useLeaveQuestion((way) => setLeave(() => way), isDirty);
+  const [leave, stay] = useLeaveQuestion(isDirty);
 
   function discard() {
     // The page has shown the language that was chosen on it.
@@ -206,10 +205,10 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
       {leave && (
         <UnsavedDialog
           title={t('settings.title')}
-          onClose={() => setLeave(undefined)}
+          onClose={stay}
           onDiscard={discard}
           onSave={async () => {
-            setLeave(undefined);
+            stay();
             if (await save()) leave();
           }}
         />

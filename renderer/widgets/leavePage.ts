@@ -1,26 +1,35 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useState } from 'react';
 
-type Ask = (leave: () => void) => void;
+type Leave = () => void;
 
-/** Who holds words that would be gone with the page, the last to come at the end. */
-const holders: { current: Ask }[] = [];
+/** Those who hold words that would be gone with the page, the last to come at the end. */
+const holders: ((leave: Leave) => void)[] = [];
 
-/** While something typed is not saved, the user is asked before the page is left; `ask` gets what leaves it. */
-export function useLeaveQuestion(ask: Ask, isOn: boolean): void {
-  const latest = useRef(ask);
-  latest.current = ask;
+/**
+ * While something typed is not saved, the user is asked before the page is left. Answers the way out that he wanted to take,
+ * for as long as he is asked, and what takes the question back.
+ */
+export function useLeaveQuestion(isOn: boolean): [leave: Leave | undefined, stay: () => void] {
+  const [leave, setLeave] = useState<Leave>();
   useEffect(() => {
     if (!isOn) return;
-    holders.push(latest);
+    const ask = (wanted: Leave) =>
+      setLeave(() => () => {
+        // It may lead to this very page.
+        setLeave(undefined);
+        wanted();
+      });
+    holders.push(ask);
     return () => {
-      holders.splice(holders.indexOf(latest), 1);
+      holders.splice(holders.indexOf(ask), 1);
     };
   }, [isOn]);
+  return [leave, () => setLeave(undefined)];
 }
 
 /** The way out of whatever may hold typed words. */
-export function leavePage(leave: () => void): void {
-  const holder = holders.at(-1);
-  if (holder) holder.current(leave);
+export function leavePage(leave: Leave): void {
+  const ask = holders.at(-1);
+  if (ask) ask(leave);
   else leave();
 }

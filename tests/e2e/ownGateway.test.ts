@@ -103,11 +103,10 @@ test('the address as services print it, the key, and three names of a long list 
 
   await makeFilm('Harbour');
   await main.waitFor(`${BAR} ::-p-text(影片已剪好)`);
-  const orders = gateway.requests.filter(({ method, path }) => method === 'POST' && !path.includes('/chat/'));
-  const [portrait, ...others] = orders;
+  const [portrait, ...pictures] = gateway.seen({ method: 'POST', path: /\/images\// });
   expect(portrait?.path).toBe('/v1/images/generations');
-  expect(others.slice(0, 3).map(({ form }) => form?.at(-1)?.[0])).toEqual(Array(3).fill('image[]'));
-  expect(others.slice(3).map(({ json }) => json)).toEqual(
+  expect(pictures.map(({ form }) => form?.at(-1)?.[0])).toEqual(Array(3).fill('image[]'));
+  expect(gateway.seen(ORDERS).map(({ json }) => json)).toEqual(
     Array(3).fill(expect.objectContaining({ images: [expect.stringMatching(/^data:image/)] })),
   );
   expect(findPictureData()).toEqual([]);

@@ -62,12 +62,12 @@ export function followLines(
     if (were.size === 0 || isSame([...were], [...are])) continue;
     const targets = new Set(edges.flatMap(({ source, target }) => (source === board.id ? target : [])));
     const linked = voices.filter(({ id }) => targets.has(id));
+    const lines = [...were.values()];
     for (const voice of voices) {
       const [field, words] = spokenWords(voice);
       const known = old.get(voice.id);
       // Whoever has changed the voice himself knows what it says.
       if (!known || spokenWords(known)[1] !== words) continue;
-      const lines = [...were.values()];
       const own = lines.filter((line) => words.includes(line));
       const isForAll = own.length === lines.length || (linked.length === 1 && linked[0] === voice);
       if (lines.includes(words.trim()) || (own.length < 2 && !isForAll)) continue;

@@ -1,6 +1,6 @@
 import { textOf } from '../../json';
 import { groupBy } from '../../lists';
-import { baseNameOf } from '../../paths';
+import { nameOfAddress } from '../../paths';
 import type { Cast } from '../../series/castInShot';
 import { MAX_REFERENCE_IMAGES } from '../../visualSpec';
 import { type GraphNode, indexById } from '../canvasGraph';
@@ -36,7 +36,7 @@ export function readReferences(canvas: LinkedNodes, cast = NOBODY): (node: Graph
   const byAddress = (urls: unknown): Reference[] =>
     (Array.isArray(urls) ? urls : []).flatMap((given) => {
       const url = textOf(given)?.trim();
-      return url ? { name: baseNameOf(url), url } : [];
+      return url ? { name: nameOfAddress(url), url } : [];
     });
   return ({ id, data = {} }) => {
     const linked = (links.get(id) ?? []).flatMap(({ source }): Reference[] => {

@@ -6,10 +6,9 @@ import { mediaToMake, nextGeneration } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
-import { useFilmStep } from '../../frame';
+import { StorageWarning, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import {
-  lacksStorage,
   openCanvas,
   resumeAssetGeneration,
   selectCanvasMessage,
@@ -66,7 +65,6 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
-  const [isLackingStorage, setLackingStorage] = useState(false);
   const film = useFilmStep(place);
   const { media } = film;
   const next = nextGeneration(film);
@@ -153,10 +151,8 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
               onClick={() => {
                 setFailure(undefined);
                 // What was begun was confirmed then, and the cut costs no media.
-                const isFree = isPaused || lacksCut;
-                if (isFree) void start();
+                if (isPaused || lacksCut) void start();
                 else setStep('asking');
-                if (!isFree && place) void lacksStorage(place).then(setLackingStorage, () => undefined);
               }}
             >
               {t(`chat.canvasReady.${label}`)}
@@ -167,7 +163,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
       {generation !== 'running' && isNewest && place && (hasSome || isMade) && !cutsAnew && (
         <FilmStepCard place={place} tone={toMake > 0 || hasLost ? 'plain' : 'primary'} />
       )}
-      {isAsking && isLackingStorage && <Notice tone="warning">{t('chat.canvasReady.noStorage')}</Notice>}
+      {isAsking && place && <StorageWarning place={place} />}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

@@ -2,8 +2,9 @@ import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { lacksStorage, showNotification, startAssetGeneration } from '../../stores';
+import { showNotification, startAssetGeneration } from '../../stores';
 import { Button, Dialog, Notice } from '../../widgets';
+import { StorageWarning } from './StorageWarning';
 
 interface GenerateButtonProps {
   place: Place;
@@ -19,7 +20,6 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
   const { t } = useTranslation();
   const [isAsking, setAsking] = useState(false);
   const [isStarting, setStarting] = useState(false);
-  const [isLackingStorage, setLackingStorage] = useState(false);
   const [failure, setFailure] = useState('');
 
   async function start(): Promise<void> {
@@ -36,15 +36,9 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
     setStarting(false);
   }
 
-  function press(): void {
-    if (isFree) return void start();
-    setAsking(true);
-    void lacksStorage(place).then(setLackingStorage, () => undefined);
-  }
-
   return (
     <>
-      <Button disabled={isStarting} onClick={press}>
+      <Button disabled={isStarting} onClick={() => (isFree ? void start() : setAsking(true))}>
         {label}
       </Button>
       {isAsking && (
@@ -62,7 +56,7 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
           }
         >
           <p>{t(`chat.canvasReady.${count ? 'confirmSome' : 'confirmBody'}`, { count })}</p>
-          {isLackingStorage && <Notice tone="warning">{t('chat.canvasReady.noStorage')}</Notice>}
+          <StorageWarning place={place} />
           {failure && <Notice tone="danger">{failure}</Notice>}
         </Dialog>
       )}

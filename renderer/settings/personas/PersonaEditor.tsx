@@ -42,7 +42,6 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const [isBusy, setIsBusy] = useState(false);
   const [firstForm] = useState(form);
   const [savedForm, setSavedForm] = useState<PersonaForm>();
-  const [leave, setLeave] = useState<() => void>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [failure, setFailure] = useState('');
   const store = usePersonaStore.getState();
@@ -54,7 +53,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   }
 
   const isTyped = form !== (savedForm ?? firstForm);
-  useLeaveQuestion((way) => setLeave(() => way), isTyped);
+  const [leave, stay] = useLeaveQuestion(isTyped);
   useEscape(() => leavePage(onClose));
 
   async function attempt(work: () => Promise<unknown>) {
@@ -149,10 +148,10 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
       {leave && (
         <UnsavedDialog
           title={form.name || t('persona.new')}
-          onClose={() => setLeave(undefined)}
+          onClose={stay}
           onDiscard={leave}
           onSave={() => {
-            setLeave(undefined);
+            stay();
             save(leave);
           }}
         />

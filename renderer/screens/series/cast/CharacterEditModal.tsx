@@ -53,12 +53,11 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
   const [images, setImages] = useState<readonly string[]>([]);
   const [isSaving, setSaving] = useState(false);
   const [saveError, setSaveError] = useState<string>();
-  const [leave, setLeave] = useState<() => void>();
 
   const isGenerating = anchorStatus === 'generating' || orders.isSending(id);
   const isVoiceChanged = isVoiceDraftDirty(character, voice);
   const isDirty = edits.isDirty || isVoiceChanged;
-  useLeaveQuestion((way) => setLeave(() => way), isDirty);
+  const [leave, stay] = useLeaveQuestion(isDirty);
   const failure = saveError ?? refusal;
   const hasRoom = images.length < MAX_REFERENCE_IMAGES;
   const portrait =
@@ -87,7 +86,7 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
   }
 
   async function save(thenLeave = onClose): Promise<void> {
-    setLeave(undefined);
+    stay();
     if (isSaving || !isDirty || !edits.hasName) return;
     setSaving(true);
     setSaveError(undefined);
@@ -232,12 +231,7 @@ export function CharacterEditModal(props: CharacterEditModalProps) {
         </div>
       </Dialog>
       {leave && (
-        <UnsavedDialog
-          title={edits.name}
-          onClose={() => setLeave(undefined)}
-          onDiscard={leave}
-          onSave={() => void save(leave)}
-        />
+        <UnsavedDialog title={edits.name} onClose={stay} onDiscard={leave} onSave={() => void save(leave)} />
       )}
     </>
   );
