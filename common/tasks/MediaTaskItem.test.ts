@@ -16,6 +16,11 @@ test.each<[string, Partial<BackgroundTask>, object]>([
   ['a running task', { status: 'running' }, { status: 'generating', label: 'Video', source: 'canvas' }],
   ['one cancelled in the queue', { status: 'cancelled' }, { status: 'failed', error: 'Cancelled' }],
   [
+    'one cancelled while its order was on the way',
+    { status: 'cancelled', error: 'Aborted', result: { orderedAt: 1 } },
+    { status: 'failed', error: 'Cancelled after its order', mayBePaid: true },
+  ],
+  [
     'one cancelled at work',
     { status: 'cancelled', error: 'Aborted' },
     { status: 'failed', error: 'Aborted' },

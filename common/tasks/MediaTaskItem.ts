@@ -91,7 +91,8 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
 /** Whether the order went out, and what became of it was never heard, or not in time. */
 export function mayBePaid(task: Pick<BackgroundTask, 'status' | 'result' | 'error'>): boolean {
   const { status, result } = task;
-  return canResumePoll(task) || (status === 'failed' && !!result?.orderedAt && !result.order);
+  const hasFailed = status === 'failed' || status === 'cancelled';
+  return canResumePoll(task) || (hasFailed && !!result?.orderedAt && !result.order);
 }
 
 /** Whether the remote job may still be asked for, after time ran out. */
@@ -103,7 +104,9 @@ export function canResumePoll({
   return status === 'failed' && isPollTimeoutError(error) && !!text(result?.externalTaskId)?.trim();
 }
 
-export function errorOfTask({ status, error }: BackgroundTask): string | undefined {
+export function errorOfTask(task: BackgroundTask): string | undefined {
+  const { status, error } = task;
+  if (status === 'cancelled' && mayBePaid(task)) return 'Cancelled after its order';
   return error ?? (status === 'cancelled' ? 'Cancelled' : undefined);
 }
 

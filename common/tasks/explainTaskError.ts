@@ -6,6 +6,7 @@ const ENDS: Readonly<Record<string, string>> = {
   'Video generation timed out': 'mediaTasks.ends.timedOut',
   Aborted: 'mediaTasks.ends.cancelled',
   Cancelled: 'mediaTasks.ends.cancelled',
+  'Cancelled after its order': 'mediaTasks.ends.cancelledLate',
   'Task failed': 'mediaTasks.ends.failed',
   'Generation failed': 'mediaTasks.ends.failed',
 };

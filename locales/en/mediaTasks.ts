@@ -106,6 +106,8 @@ export default {
       timedOut:
         'No result after an hour, though it may still be made. “Resume” in the task list asks for this one; “Retry” orders anew and costs again',
       cancelled: 'Cancelled',
+      cancelledLate:
+        'Cancelled, but this may have been made, and charged, all the same; generating again is charged again',
       failed: 'Generation failed',
       noModel: 'There is no model for this. Choose one in the settings',
       refused: 'The service refused: {{reason}} (HTTP {{status}})',

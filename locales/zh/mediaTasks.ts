@@ -106,6 +106,7 @@ export default {
       timedOut:
         '等了一小时仍没有结果，但可能仍在生成。任务列表中的“继续轮询”会取回这一次的结果；“重试”会重新下单，再次计费',
       cancelled: '已取消',
+      cancelledLate: '已取消，但服务可能已经完成并计费；再次生成会重新计费',
       failed: '生成失败',
       noModel: '没有可用的模型。请在设置中选择一个',
       refused: '服务拒绝了请求：{{reason}}（HTTP {{status}}）',

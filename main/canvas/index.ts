@@ -14,7 +14,7 @@ export type { IntegrityWarning } from './checkCanvasIntegrity';
 export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
 export { outlineCanvas } from './outlineCanvas';
-export { registerCanvasHandlers } from './registerCanvasHandlers';
+export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {
   formatCanvasIntegrityFeedback,
   type IntegrityReport,

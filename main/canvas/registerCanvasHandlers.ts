@@ -2,7 +2,13 @@ import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '.
 import { generationKindOf } from '../../common/generation';
 import { isPlainObject, textOf } from '../../common/json';
 import type { PlaceFields } from '../../common/project';
-import { type BackgroundTask, explainTaskError, isTaskOfNode, UNFINISHED } from '../../common/tasks';
+import {
+  type BackgroundTask,
+  errorOfTask,
+  explainTaskError,
+  isTaskOfNode,
+  UNFINISHED,
+} from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
 import { changeCanvasNode } from '../projects';
 import { translateMain } from '../requests';
@@ -15,7 +21,7 @@ export function registerCanvasHandlers(): void {
   for (const remove of removeHooks) remove();
   removeHooks = [
     taskQueueService.registerTaskQueuedHook(markNode),
-    taskQueueService.registerTaskCompleteHook(patchNodeOnTaskComplete),
+    taskQueueService.registerTaskCompleteHook(tellNodeOfEnd),
   ];
 }
 
@@ -44,7 +50,8 @@ function markNode(task: BackgroundTask): void {
 
 const isWaiting = ({ data }: CanvasNode) => data?.status === 'generating';
 
-async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
+/** Puts what an ended task has made, or why it has not, into the node that waits for it. */
+export async function tellNodeOfEnd(task: BackgroundTask): Promise<void> {
   const { kind, place } = nodeOf(task) ?? {};
   const end = place && (await endOfLongFilm(task));
   const result = end && kind && resultOf(end, kind.fieldsOf);
@@ -85,18 +92,16 @@ function asBefore({ status, errorMessage }: Record<string, unknown>): NodeResult
 
 /** Nothing for a task that made nothing. */
 function resultOf(
-  { id, type, status, error, result = {} }: BackgroundTask,
+  task: BackgroundTask,
   fieldsOf: (result: Record<string, unknown>) => object | undefined,
 ): NodeResult | undefined {
-  const failure = (message: string): NodeResult => ({
-    status: 'error',
-    errorMessage: explainTaskError(message, translateMain),
-  });
+  const { id, type, status, result = {} } = task;
   if (status === 'cancelled') {
     if (isPlainObject(result.takenBack)) return asBefore(result.takenBack);
-    return type === 'generate-reverse-prompt' ? { status: 'cancelled' } : failure('Cancelled');
+    if (type === 'generate-reverse-prompt') return { status: 'cancelled' };
   }
   const fields = status === 'completed' ? fieldsOf(result) : undefined;
   if (fields) return { status: 'done', ...fields, madeBy: id };
-  return failure(error || 'Generation failed');
+  const error = errorOfTask(task) || 'Generation failed';
+  return { status: 'error', errorMessage: explainTaskError(error, translateMain) };
 }

@@ -83,7 +83,10 @@ export async function orderFile(
   }
 }
 
-/** A server that is busy for a moment need not trouble the user. A task also waits for a gateway that it cannot ask. */
+/**
+ * A server that is busy for a moment, or has the file only in a moment, need not trouble the user: whatever is made from it
+ * would be made without it. A task also waits for a gateway that it cannot ask.
+ */
 async function fetchPatiently(
   made: Parameters<typeof fetchMade>[0],
   wait?: TaskRunContext['wait'],
@@ -100,7 +103,8 @@ async function fetchPatiently(
         await sleep(PAUSE_WHILE_LOCKED_MS, undefined, { signal: made.signal });
         continue;
       }
-      if (retries === FETCH_RETRIES || !isLostAnswer(error)) throw error;
+      const mayPass = isLostAnswer(error) || (error as { status?: unknown }).status === 404;
+      if (retries === FETCH_RETRIES || !mayPass) throw error;
       await sleep(1000 * 2 ** retries, undefined, { signal: made.signal });
     }
   }

@@ -181,7 +181,7 @@ test.each<[string, (taskId: string, prompt: string) => Promise<AnswerOf<'audio:g
 ])('speech whose file was not there is fetched when it is %s', async (prompt, again) => {
   const url = doubles.files.put('/spoken.wav', tone(1));
   doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: { url } });
-  doubles.files.answer({ path: '/spoken.wav' }, { status: 404 });
+  doubles.files.answer({ path: '/spoken.wav' }, { status: 403 });
   const orders = () => doubles.gateway.requests.filter(({ path }) => path === '/v1/audio/speech').length;
   const before = orders();
   const taskId = idOf(await ask('audio:generate', { ...spoken, prompt }));

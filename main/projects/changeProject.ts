@@ -91,7 +91,10 @@ async function markDeleted(projectId: string): Promise<void> {
   );
 }
 
-/** Deletes the chats and workflow runs of a project. Some tables appear with the first use of their subsystem. */
+/**
+ * Deletes the chats and workflow runs of a project, and its tasks that nobody sees. Some tables appear with the first use of
+ * their subsystem.
+ */
 export async function deleteProjectRows(database: Database, projectId: string): Promise<void> {
   const tables = {
     // Before the chats, which would take thousands of them along at once and so hold up the program.
@@ -99,6 +102,8 @@ export async function deleteProjectRows(database: Database, projectId: string): 
     chat_sessions: 'project_id = ?',
     supervisor_run_steps: 'project_id = ?',
     workflow_run_index: 'project_id = ?',
+    // Those that the user has deleted, and that were kept for the next order.
+    background_tasks: `instr(result, '"isDeleted":true') AND instr(args, '"projectId":' || json_quote(?))`,
   };
   const there = database.execute<{ name: string }>(
     "SELECT name FROM sqlite_master WHERE type = 'table'",

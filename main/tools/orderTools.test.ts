@@ -309,7 +309,7 @@ test('what was made for no node and could not be fetched is not ordered anew; an
   const order = async () => (await callTool(image, wish, { projectId: 'loose' })).taskId!;
   const endOf = (taskId: string) =>
     expect.poll(() => taskQueueService.getTaskById(taskId)?.status, { timeout: 10_000 });
-  doubles.files.answer({ path: /^\/pictures\// }, { status: 404 });
+  doubles.files.answer({ path: /^\/pictures\// }, { status: 403 });
   await endOf(await order()).toBe('failed');
   await endOf(await order()).toBe('completed');
   expect(doubles.gateway.seen(sent)).toHaveLength(1);
@@ -321,11 +321,11 @@ test('an edited picture whose file was not there is fetched when it is asked for
   await makeProject({ id: 'again' });
   putFile('again', 'assets/a.png', await picture('8x8', 'a'));
   doubles.gateway.pictures = 'url';
-  doubles.files.answer({ path: /^\/pictures\// }, { status: 404, times: 2 });
+  doubles.files.answer({ path: /^\/pictures\// }, { status: 403 });
   const wish = { imagePath: 'assets/a.png', prompt: 'Make it green', size: '16x8' };
   const edit = () => callTool(createModifyImageTool(), wish, { projectId: 'again' });
   const before = doubles.gateway.requests.length;
-  for (const success of [false, false, true]) expect(await edit()).toMatchObject({ success });
+  expect([(await edit()).success, (await edit()).success]).toEqual([false, true]);
   expect(doubles.gateway.requests).toHaveLength(before + 1);
 });
 

@@ -14,9 +14,16 @@ import {
 import { isForSettings } from '../../../common/chat';
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
-import { explainTaskError, isTaskOfNode, UNFINISHED } from '../../../common/tasks';
+import {
+  explainTaskError,
+  isTaskOfNode,
+  isTerminalStatus,
+  type TaskStatus,
+  UNFINISHED,
+} from '../../../common/tasks';
 import { quoteNames } from '../../../common/text';
 import { readRegularText } from '../../../platform/files';
+import { tellNodeOfEnd } from '../../canvas';
 import { changeCanvasNode } from '../../projects';
 import { explainFailure, mainLanguage, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
@@ -31,9 +38,11 @@ import { failureOf, StepJobs } from './StepJobs';
  */
 export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   const { state, setState, writer } = work.context;
+  const start = Date.now();
+  // What has ended before is in its node then; what ends later counts as made since.
+  await taskQueueService.untilTold(work.place.projectId);
   await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
-  const start = Date.now();
   try {
     const canvas = await readStoredCanvas(work.output);
     // What is added or changed meanwhile is for the next run, which the user starts.
@@ -79,14 +88,17 @@ function listMade(place: Place, since: number, nodeId?: string): ReadonlySet<str
  */
 async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
   const { projectId } = place;
-  const isUnderWay = (nodeId: string) =>
-    !taskQueueService.isOpen ||
+  const lastJobOf = (nodeId: string, status?: readonly TaskStatus[]) =>
     taskQueueService
-      .getQueue({ projectId, status: UNFINISHED })
-      .some((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
+      .getQueue({ projectId, nodeId, status })
+      .findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
+  const isUnderWay = (nodeId: string) => !taskQueueService.isOpen || !!lastJobOf(nodeId, UNFINISHED);
   const free = (node: CanvasNode) => settleGenerating([node], isUnderWay)[0];
   for (const node of await readNodes(output)) {
     if (free(node) === node) continue;
+    // It may have missed the end of its last job, and must not forget that this may be paid for.
+    const last = lastJobOf(node.id);
+    if (last && isTerminalStatus(last.status) && last.id !== node.data.madeBy) await tellNodeOfEnd(last);
     // Asks the queue once more, under the lock of the canvas: an order may have come meanwhile.
     await changeCanvasNode({ ...placeFields(place), nodeId: node.id }, free);
   }

@@ -17,7 +17,8 @@ let stop: () => void;
 beforeAll(async () => {
   useFreshHome();
   stop = startMemoryDatabase();
-  memoryDbClient.script('CREATE TABLE workflow_run_index (id TEXT PRIMARY KEY, project_id TEXT NOT NULL)');
+  memoryDbClient.script(`CREATE TABLE workflow_run_index (id TEXT PRIMARY KEY, project_id TEXT NOT NULL);
+    CREATE TABLE background_tasks (args TEXT, result TEXT)`);
   registerStorageHandlers({ giveUpStoredRuns: async () => {} });
   for (const id of [LIVE, BINNED, 'trip-2']) await makeProject({ id });
   putFile(BINNED, '.deleted', '{}');
@@ -25,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => stop());
 beforeEach(() => void clearAllTables(memoryDbClient));
 
-/** One row of each kind: a chat with a message, a remembered message, a run and its state. */
+/** One row of each kind: a chat with a message, a remembered message, a run and its state, a deleted task. */
 function work(projectId: string, resourceId = projectId): void {
   const { storage } = memory;
   storage.addMessage({ threadId: `${resourceId}/topic`, resourceId, role: 'user', content: 'four' });
@@ -33,6 +34,7 @@ function work(projectId: string, resourceId = projectId): void {
   storage.saveSnapshot({ workflowName: 'loop', runId: resourceId, resourceId }, 'twelve signs');
   const run = (sql: string, args: string[]) => memoryDbClient.execute({ sql, args });
   run('INSERT INTO workflow_run_index VALUES (?, ?)', [`run of ${resourceId}`, projectId]);
+  run('INSERT INTO background_tasks VALUES (?, ?)', [JSON.stringify({ projectId }), '{"isDeleted":true}']);
   run("INSERT INTO chat_sessions (id, project_id, stage_id, thread_id) VALUES (?, ?, ?, 't')", [
     resourceId,
     projectId,
@@ -52,7 +54,13 @@ function note(threadId: string, resourceId: string): void {
 const count = (table: string) =>
   memoryDbClient.execute<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`).rows[0]!.count;
 const countAll = () =>
-  [...Object.values(AGENT_TABLES), 'chat_sessions', 'chat_messages', 'workflow_run_index'].map(count);
+  [
+    ...Object.values(AGENT_TABLES),
+    'chat_sessions',
+    'chat_messages',
+    'workflow_run_index',
+    'background_tasks',
+  ].map(count);
 const scan = () => dataOf(ask('memory:getOrphanDataStats'));
 
 test('rows of projects in the bin and of lost ones are measured and purged, those of others stay', async () => {

@@ -160,6 +160,24 @@ test('an order is taken back until it goes out, also from a task that makes read
   expect(await queue.cancel(ordered!)).toBe(true);
 });
 
+test('who waits for the ends of a project hears when their hooks are done, and waits for no other project', async () => {
+  const { queue } = await start({ type: 'generate-image', run: async () => ({ result: {}, paths: [] }) });
+  const written = gate();
+  let isWritten = false;
+  const hook = vi.fn(async () => {
+    await written.opened;
+    isWritten = true;
+  });
+  queue.registerTaskCompleteHook(hook);
+  queue.enqueue('generate-image', { projectId: 'p' });
+  await vi.waitFor(() => expect(hook).toHaveBeenCalled());
+  await queue.untilTold('other');
+  expect(isWritten).toBe(false);
+  const told = queue.untilTold('p').then(() => isWritten);
+  written.open();
+  expect(await told).toBe(true);
+});
+
 test('a deleted project takes its tasks with it, and no other', async () => {
   const render = byHand('zeravuraru-render');
   const { queue } = await start(render);
@@ -284,7 +302,7 @@ test('a picture that is not at its address yet is fetched by a press, as often a
   expect([task.error, queue.planRetry(task)]).toEqual([expect.stringMatching(/再次生成/), {}]);
 });
 
-test('a deleted task that knows of a payment stays for who orders next, and so does the one after it', async () => {
+test('a deleted task that knows of a payment stays for who orders next, until a later one counts', async () => {
   const ends: Record<string, () => Promise<never>> = {
     lost: () => Promise.reject(new OrderUnanswered('No answer')),
     refused: () => Promise.reject(new Error('No credit')),
@@ -304,17 +322,29 @@ test('a deleted task that knows of a payment stays for who orders next, and so d
     await make('b', 'lost'),
     await make('b', 'made'),
     await make('c', 'refused'),
-    await make('d', 'made'),
+    await make('d', 'lost'),
+    await make('d', 'lost'),
   ];
+  const left = () =>
+    queue.getQueue().map((task) => [tasks.findIndex(({ id }) => id === task.id), isDeleted(task)]);
   // From the top of the list, as users do.
-  for (const { id } of tasks.toReversed()) expect(queue.deleteTask(id)).toBe(true);
-  const left = queue.getQueue();
-  expect(left.map(({ id }) => id)).toEqual(tasks.slice(0, 3).map(({ id }) => id));
-  expect(left.every(isDeleted)).toBe(true);
-  expect(left.map((task) => [queue.planRetry(task).paid !== undefined, mayBePaid(task)])).toEqual([
+  for (const { id } of tasks.slice(2).toReversed()) expect(queue.deleteTask(id)).toBe(true);
+  // The lost one for "b" would count without the one after it.
+  expect(left()).toEqual([
+    [0, false],
+    [1, false],
+    [2, true],
+    [5, true],
+  ]);
+  for (const { id } of tasks.slice(0, 2)) expect(queue.deleteTask(id)).toBe(true);
+  expect(left()).toEqual([
+    [0, true],
+    [5, true],
+  ]);
+  const known = queue.getQueue().map((task) => [queue.planRetry(task).paid !== undefined, mayBePaid(task)]);
+  expect(known).toEqual([
     [true, false],
     [false, true],
-    [false, false],
   ]);
 });
 

@@ -2,22 +2,23 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import { MEDIA_TASK_TYPES } from '../../../common/generation';
-import { textOf } from '../../../common/json';
 import { goesWith } from '../../../common/project';
 import {
   type BackgroundTask,
+  isDeleted,
   isMediaTaskType,
   isPollTimeoutError,
+  isTaskOfNode,
   isTerminalStatus,
   type TaskStatus,
   type TaskType,
-  UNFINISHED,
 } from '../../../common/tasks';
 import { type Database, isDiskFull } from '../../../platform/database';
 import { OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
 import type { ServiceLocked } from './isLostAnswer';
+import { isSameWish } from './isSameWish';
 import { endOfFailure, findUnfetched, type PaidOrder, remembersPayment } from './PaidOrder';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
@@ -36,6 +37,8 @@ export interface EnqueueOptions extends WaitingStep {
   paid?: PaidOrder;
   /** How the node was before its order, for `takeBack`. */
   nodeBefore?: NodeBefore;
+  /** When the node was looked at: a job of it that has ended since then counts as under way. */
+  lookedAt?: number;
 }
 
 interface NodeBefore {
@@ -66,6 +69,7 @@ export class TaskQueueService {
   private readonly openHooks = new Set<QueueOpenHook>();
   /** The ends that the hooks deal with, by task. */
   private readonly endsBeingTold = new Map<string, BackgroundTask>();
+  private readonly tellings = new Map<Promise<void>, BackgroundTask>();
   private readonly updates = new QueueUpdates();
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
@@ -147,6 +151,12 @@ export class TaskQueueService {
     return this.updates.subscribe(listener);
   }
 
+  /** Resolves when the hooks have dealt with all that has ended for a project: what was made is in its node then. */
+  async untilTold(projectId: string): Promise<void> {
+    const tellings = [...this.tellings].filter(([, { args }]) => args.projectId === projectId);
+    await Promise.all(tellings.map(([telling]) => telling));
+  }
+
   /** What subscribers are still to be told. */
   get untold(): TaskQueueUpdate {
     return this.updates.next;
@@ -156,7 +166,7 @@ export class TaskQueueService {
   enqueue(
     type: TaskType,
     args: Record<string, unknown>,
-    { paid, nodeBefore, ...step }: EnqueueOptions = {},
+    { paid, nodeBefore, lookedAt: _, ...step }: EnqueueOptions = {},
   ): string {
     if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
     const now = Date.now();
@@ -217,7 +227,9 @@ export class TaskQueueService {
     // by mistake, and there is no elsewhere: the same gateway would be paid twice.
     const lock = this.waiting.get(id);
     const givenUp = lock &&
-      lock.code !== 'KeyRefused' && { result: { ...this.resultOf(id), order: undefined } };
+      lock.code !== 'KeyRefused' && {
+        result: { ...this.resultOf(id), order: undefined, orderedAt: undefined },
+      };
     const cancelled =
       waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted', ...givenUp }, 'running');
     if (!cancelled) return false;
@@ -254,10 +266,14 @@ export class TaskQueueService {
    * nothing about those.
    */
   async endProject(projectId: string, episodeIds?: readonly string[]): Promise<void> {
-    const tasks = this.getQueue({ projectId, ...(!episodeIds && { status: UNFINISHED }) });
-    const ended = tasks.filter(({ args }) => goesWith({ projectId, episodeIds }, args));
-    if (episodeIds) for (const task of ended) this.leaveNode(task);
-    await Promise.all(ended.map(({ id }) => this.cancel(id)));
+    const gone = this.getQueue({ projectId }).filter(({ args }) => goesWith({ projectId, episodeIds }, args));
+    for (const task of gone) {
+      if (isDeleted(task)) this.remove(task.id);
+      else if (episodeIds) this.leaveNode(task);
+    }
+    await Promise.all(
+      gone.filter(({ status }) => !isTerminalStatus(status)).map(({ id }) => this.cancel(id)),
+    );
   }
 
   /** From now on the task is none of its node's. What it still brings lies among the assets. */
@@ -272,10 +288,17 @@ export class TaskQueueService {
    */
   deleteTask(id: string): boolean {
     const task = this.getTaskById(id);
-    if (task && isTerminalStatus(task.status) && this.isRemembered(task)) {
-      return this.updateTask(id, { result: { ...task.result, isDeleted: true } }) !== undefined;
+    if (!task || !isTerminalStatus(task.status)) return false;
+    const orders = this.listOrdersLike(task);
+    const shown = orders.filter((order) => order.id !== id && !isDeleted(order));
+    for (const order of orders) {
+      if (shown.includes(order)) continue;
+      // The last one counts: without it an earlier one would, which knows less.
+      const isNeeded = order === orders.at(-1) && [...shown, order].some(remembersPayment);
+      if (!isNeeded) this.remove(order.id);
+      else if (order.id === id) this.updateTask(id, { result: { ...order.result, isDeleted: true } });
     }
-    return this.remove(id);
+    return true;
   }
 
   private remove(id: string): boolean {
@@ -512,11 +535,16 @@ export class TaskQueueService {
     });
   }
 
-  /** The last task for a node counts: without it an earlier one would, which knows less. */
-  private isRemembered({ id, type, args }: BackgroundTask): boolean {
-    const [projectId, nodeId] = [textOf(args.projectId), textOf(args.nodeId)];
-    const tasks = this.getQueue({ type, projectId, nodeId });
-    return tasks.slice(0, tasks.findIndex((task) => task.id === id) + 1).some(remembersPayment);
+  /** The orders for the node of a task, else those of the same wish: itself among them, the oldest first. */
+  private listOrdersLike({ type, args }: BackgroundTask): BackgroundTask[] {
+    type Name = 'projectId' | 'episodeId' | 'nodeId' | 'batchId';
+    const { projectId, episodeId, nodeId, batchId } = args as Record<Name, string>;
+    const orders = this.getQueue({ type, projectId, nodeId });
+    // The pieces of one long film share a node.
+    const isForNode = nodeId && !batchId;
+    return orders.filter((order) =>
+      isForNode ? isTaskOfNode(order, { projectId, episodeId, nodeId }) : isSameWish(order.args, args),
+    );
   }
 
   /** What is stored of a task's work so far. */
@@ -532,7 +560,13 @@ export class TaskQueueService {
     this.lateWrites.unref();
   }
 
-  private async runTaskCompleteHooks(task: BackgroundTask, hooks = [...this.hooks]): Promise<void> {
+  private runTaskCompleteHooks(task: BackgroundTask, hooks?: TaskCompleteHook[]): Promise<void> {
+    const telling = this.tell(task, hooks).finally(() => this.tellings.delete(telling));
+    this.tellings.set(telling, task);
+    return telling;
+  }
+
+  private async tell(task: BackgroundTask, hooks = [...this.hooks]): Promise<void> {
     this.endsBeingTold.set(task.id, task);
     const isTakenBack = () => this.endsBeingTold.get(task.id) !== task;
     const late: TaskCompleteHook[] = [];

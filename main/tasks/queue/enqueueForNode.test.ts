@@ -126,6 +126,19 @@ test.each<[string, object]>([
   expect(submit).toHaveBeenCalledTimes(2);
 });
 
+test('a job that has ended since its node was looked at is not ordered once more', async () => {
+  const node = { projectId: 'series', nodeId: 'late look', episodeId: 'ep-001' };
+  [found, hasRoom] = [{ status: 'completed', result: {} }, true];
+  const orderAfterLook = (lookedAt: number) =>
+    enqueueForNode('generate-video', node, () => ({ ...node, prompt: 'Sun' }), { lookedAt });
+  const first = await orderAfterLook(Date.now());
+  const id = first.success ? first.taskId : '';
+  await ended(id, 'completed');
+  const { updatedAt } = taskQueueService.getTaskById(id)!;
+  expect(await orderAfterLook(updatedAt - 1)).toMatchObject({ success: false });
+  expect(await orderAfterLook(updatedAt)).toMatchObject({ success: true });
+});
+
 test('the words that a run brings along for a refusal make it no other order', async () => {
   const node = { projectId: 'series', nodeId: 'words', episodeId: 'ep-001' };
   [found, hasRoom] = [{ status: 'completed', result: {} }, false];

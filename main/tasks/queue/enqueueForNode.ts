@@ -1,5 +1,5 @@
 import { generationKindOf } from '../../../common/generation';
-import { isSame, textOf } from '../../../common/json';
+import { textOf } from '../../../common/json';
 import { episodeOf, nodeKey, type Place, type PlaceFields, placeFields } from '../../../common/project';
 import {
   type BackgroundTask,
@@ -13,6 +13,7 @@ import {
 } from '../../../common/tasks';
 import { fingerprintOf, withKeyedLock } from '../../../platform/files';
 import { findPlace, resolveAssetUrlToPath } from '../../projects';
+import { isSameWish } from './isSameWish';
 import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
@@ -64,13 +65,14 @@ export async function enqueueForNode(
     return enqueue(args, options.paid ?? paidOrderOf(last, args, newEachTime));
   }
   const ofNode = { ...placeFields(place), nodeId };
-  return whileNodeIsFree(type, place, nodeId, async () => {
+  const order = async () => {
     const wanted = await argsForPlace();
     const mediaVersions = await versionsOfMedia(wanted);
     const args = mediaVersions ? { ...wanted, mediaVersions } : wanted;
     const last = tasksOfNode(type, ofNode).at(-1);
     return enqueue(args, options.paid ?? paidOrderOf(last, args, newEachTime));
-  });
+  };
+  return whileNodeIsFree(type, place, nodeId, order, options.lookedAt);
 }
 
 /**
@@ -100,11 +102,14 @@ function whileNodeIsFree<Answer>(
   place: Place,
   nodeId: string,
   order: () => Promise<Answer>,
+  lookedAt?: number,
 ): Promise<Answer | { success: false; error: string }> {
   const node = { ...placeFields(place), nodeId };
   return withKeyedLock(`task-of-node:${type}:${nodeKey(node)}`, async () => {
     const busy = generationKindOf(type)?.busyText;
-    const isBusy = busy && tasksOfNode(type, node, UNFINISHED).length > 0;
+    const hasEnded = () =>
+      lookedAt !== undefined && tasksOfNode(type, node).some(({ updatedAt }) => updatedAt > lookedAt);
+    const isBusy = busy && (tasksOfNode(type, node, UNFINISHED).length > 0 || hasEnded());
     return isBusy ? { success: false, error: busy } : order();
   });
 }
@@ -135,12 +140,6 @@ function textsIn(value: unknown): string[] {
 }
 
 /**
- * What a task is called, where it was ordered, and what helps it out makes nothing different. Earlier versions named no
- * episode.
- */
-const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf', 'modelOf', 'promptWithoutPictures'];
-
-/**
  * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"
  * once more after a broken download means the same order, not another one. `ignored` names arguments that are new each
  * time.
@@ -163,12 +162,4 @@ export function lastToolOrderOf(
 ): BackgroundTask | undefined {
   const orders = taskQueueService.getQueue({ type, projectId: textOf(args.projectId) });
   return orders.findLast((task) => !task.args.nodeId && isSameWish(task.args, args, ignored));
-}
-
-function isSameWish(one: TaskArgs, other: TaskArgs, ignored: readonly string[] = []): boolean {
-  // Earlier versions did not look at the files.
-  const left = [...SAME_WISH, ...ignored, ...(one.mediaVersions ? [] : ['mediaVersions'])];
-  const wishOf = (wish: TaskArgs) =>
-    Object.fromEntries(Object.entries(wish).filter(([name]) => !left.includes(name)));
-  return isSame(wishOf(one), wishOf(other));
 }

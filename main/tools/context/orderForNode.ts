@@ -2,6 +2,7 @@ import {
   type AiNodeType,
   type Canvas,
   type CanvasNode,
+  isSetBack,
   makeNodeOrder,
   type NodeOrder,
   type NodeOrderChannel,
@@ -67,13 +68,14 @@ export async function orderForNode(
 ): Promise<{ taskId: string; order: NodeOrder }> {
   const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
+  const lookedAt = Date.now();
   const canvas = readOpenCanvas(await readRegularText(absolutePath));
   const node = canvas.nodes.find(({ id }) => id === place.nodeId);
   if (node && kind && node.type !== kind) {
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
   }
   // Who sets a node back wants it made again. One that kept its older medium shows no failure.
-  if (node && node.data.status !== 'idle') refuseSecondPayment(place);
+  if (node && !isSetBack(node)) refuseSecondPayment(place);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
   await review?.(order, completed);
@@ -90,7 +92,7 @@ export async function orderForNode(
   });
   const { status, errorMessage } = before ?? {};
   try {
-    const answer = await enqueue(order.request, { ...step, nodeBefore: { status, errorMessage } });
+    const answer = await enqueue(order.request, { ...step, nodeBefore: { status, errorMessage }, lookedAt });
     if (!answer.success) throw new Error(answer.error);
     return { taskId: answer.taskId, order };
   } catch (error) {

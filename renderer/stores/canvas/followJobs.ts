@@ -68,7 +68,8 @@ export async function findPerhapsPaid(place: PlaceFields): Promise<ReadonlySet<s
 
 /** How the last job of each node has ended, for nodes that were not there to hear of it. */
 export async function findLastResults(place: PlaceFields): Promise<ReadonlyMap<string, NodeResult>> {
-  const answer = await appBridge.mediaTask.getQueue({ projectId: place.projectId }).catch(() => undefined);
+  const { projectId } = place;
+  const answer = await appBridge.mediaTask.getQueue({ projectId, withDeleted: true }).catch(() => undefined);
   const results = new Map<string, NodeResult>();
   // The newest comes first.
   for (const task of answer?.success ? answer.tasks.toReversed() : []) {

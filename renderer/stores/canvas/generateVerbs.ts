@@ -47,6 +47,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
     return { node, kind: node.type, canvas: { nodes, edges }, place };
   }
 
+  const madeBy = (nodeId: string) => get().nodes.find(({ id }) => id === nodeId)?.data.madeBy;
+
   /** The node as it was ordered. What the user has changed while the order was being made stays. */
   function patchUntouched({ id, data }: CanvasNode, patch: Record<string, unknown>): void {
     const now = get().nodes.find((node) => node.id === id);
@@ -72,8 +74,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
     const cast = isOfShot(canvas, nodeId) ? await readCast(projectId) : undefined;
     const names = findWaiting(canvas, cast).get(nodeId);
     if (!names) return false;
-    const madeBy = () => get().nodes.find(({ id }) => id === nodeId)?.data.madeBy;
-    const before = madeBy();
+    const before = madeBy(nodeId);
     useToastStore.getState().addToast({
       message: t('canvas.makeFirst', { names: quoteNames(names, uiLanguage()) }),
       tone: 'warning',
@@ -82,7 +83,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
         label: t('canvas.makeAnyway'),
         onClick: () => {
           // The notice may outlast what it tells of.
-          if (isOpen(place) && madeBy() === before) void verbs.generateNode(nodeId, { mayBeEarly: true });
+          if (isOpen(place) && madeBy(nodeId) === before)
+            void verbs.generateNode(nodeId, { mayBeEarly: true });
         },
       },
     });
@@ -103,6 +105,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
         const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
         if (isOpen(place)) patchUntouched(node, order.nodePatch);
         await save(place, nodeId);
+        // An agent's job for it may have ended since the press: that is what was wanted.
+        if (isOpen(place) && madeBy(nodeId) !== node.data.madeBy) return true;
         const answer = await sendNodeOrder(order);
         if (!answer.success) throw new Error(answer.error);
         tellOrdered(kind, answer.taskId);
