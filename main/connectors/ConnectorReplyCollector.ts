@@ -2,11 +2,11 @@ import type { ChatMessage } from '../../common/chat';
 import { messageOf } from '../../common/errors';
 import { CONNECTOR_PLATFORMS, type ConnectorPlatform } from '../../common/settings';
 import type { ChatServices } from '../chat';
-import { readProjectById } from '../projects';
 import { explainFailure } from '../requests';
 import { type ConnectorOutboundMessage, MessageRefused } from './ConnectorAdapter';
-import { extractConnectorSummary, FAILED, nameOf, SENDER_MARK, truncateForPlatform } from './messageTexts';
+import { extractConnectorSummary, FAILED, SENDER_MARK, truncateForPlatform } from './messageTexts';
 import type { OwedReplies, OwedReply } from './OwedReplies';
+import { readProjectName } from './readProjectName';
 
 const ABORTED = `${SENDER_MARK} 任务已中止`;
 
@@ -115,8 +115,7 @@ export class ConnectorReplyCollector {
         await this.send(next, text);
         owed.setDelivered(assistantMessageId);
       } else if (this.services.chats.runs.getState(next.projectId).phase === 'awaiting_user') {
-        const project = await readProjectById(next.projectId);
-        const name = project ? nameOf(project) : next.projectId;
+        const name = await readProjectName(next.projectId);
         await this.send(next, `${SENDER_MARK} 「${name}」需要你的确认，请打开项目继续操作`);
         owed.setWaiting(assistantMessageId, 'told');
       } else {

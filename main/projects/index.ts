@@ -70,6 +70,7 @@ export {
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
+export { readCanvasIn } from './record/readCanvasIn';
 export { readInWorkspace } from './record/readInWorkspace';
 export { readJsonRecord } from './record/readJsonRecord';
 export { withShortTexts } from './record/withShortTexts';

@@ -1,3 +1,4 @@
+import { isBegunDocument } from '../../common/pipeline';
 import {
   type ContinuityIssue,
   type EpisodeSummary,
@@ -74,7 +75,7 @@ function checkLocation({ name, timeVariants }: SeriesLocation): ContinuityIssue[
 }
 
 /** The documents of a new episode are there, but hold only their headings: that counts as missing. */
-const writtenText = (text: string) => (/^\s*[^\s#]/m.test(text) ? text : '');
+const writtenText = (text: string) => (isBegunDocument(text) ? text : '');
 
 function checkEpisode(episode: ReviewedEpisode, series: ReviewedSeries): ContinuityIssue[] {
   const { id, status } = episode;

@@ -99,14 +99,14 @@ async function cutFilm(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   const { relativePath, absolutePath } = fileOf(place, 'index.html');
   const page = tellPage(relativePath, before);
   const told = await describeCut(place, step, page);
-  const keepPage = (runId: string) => {
+  const onRun = (runId: string) => {
     const editor = { runId, agent: { agentId: work.step.agentId } };
     if (page && told.includes(page)) keepSeenPage(editor, absolutePath, sha256Of(before ?? ''));
   };
-  let answer = await askAgent(told, undefined, keepPage);
+  let answer = await askAgent(told, { onRun });
   // Who says so twice may be right: a new voice of the same length needs no new cut.
   if (step === 'behind' && (await readPage(place)) === before) {
-    answer = await askAgent(STILL_BEHIND, undefined, keepPage);
+    answer = await askAgent(STILL_BEHIND, { onRun });
   }
   await assertCut(work);
   const left = await keepCut();

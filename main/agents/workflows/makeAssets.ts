@@ -53,11 +53,11 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
     const isOrdered = async () =>
       !listOpenNodes(await readStoredCanvas(work.output)).some(({ id }) => named.has(id));
     if (named.size > 0) {
-      await askAgent(describeOpenNodes(canvas), isOrdered);
+      await askAgent(describeOpenNodes(canvas), { isDone: isOrdered });
       const made = listMade(work.place, start);
       const open = new Set([...named].filter((id) => !made.has(id)));
       const left = describeLeftNodes(await readStoredCanvas(work.output), open);
-      if (left) await askAgent(left, isOrdered);
+      if (left) await askAgent(left, { isDone: isOrdered });
     }
     const failedNodes = await finishJobs(work, jobs, canvas);
     const withoutPictures = await findWithoutPictures(work, jobs);

@@ -69,8 +69,7 @@ export interface StepAtWork {
  */
 export type AskAgent = (
   more?: string,
-  isDone?: () => Promise<boolean>,
-  onRun?: (runId: string) => void,
+  watch?: { isDone?(): Promise<boolean>; onRun?(runId: string): void },
 ) => Promise<Answer>;
 
 /** In what the workflows differ. */
@@ -128,7 +127,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     setContextWorkflowStep(requestContext, ids);
     const work: StepAtWork = { step, ids, place, output, context, requestContext };
     const turnsOf = `${context.runId}/${stepId}/`;
-    const askAgent: AskAgent = async (more, isDone, onRun) => {
+    const askAgent: AskAgent = async (more, { isDone, onRun } = {}) => {
       const { systemMessages, ...options } = await buildStreamOptions(
         agentId,
         kind.maxSteps(step),

@@ -91,7 +91,8 @@ const BLOCK =
 const WIDE = '[\\p{Script=Han}\\u3000-\\u30ff\\uff00-\\uff60]';
 /** Of Chinese as of English texts. */
 const MARKS = '[“”‘’…—]*';
-const BREAK_BETWEEN_WIDE = new RegExp(`(?<=${WIDE}${MARKS})\\s*\\n\\s*(?=${MARKS}${WIDE})`, 'gu');
+// First the break: to look back at every letter would take for ever in a long text.
+const BREAK_BETWEEN_WIDE = new RegExp(`\\n(?<=${WIDE}${MARKS}\\n)(?=${MARKS}${WIDE})`, 'gu');
 
 /** The text in one line. What stood on lines of its own is parted by a space, as far as the language knows any. */
 function textIn(html: string, { content }: PageElement): string {
@@ -105,8 +106,9 @@ function textIn(html: string, { content }: PageElement): string {
   };
   return texts(parseFragment(html.slice(content.start, content.end)))
     .trim()
+    .replace(/\s+/g, (gap) => (gap.includes('\n') ? '\n' : ' '))
     .replace(BREAK_BETWEEN_WIDE, '')
-    .replace(/\s+/g, ' ');
+    .replaceAll('\n', ' ');
 }
 
 function isBlock(node: DefaultTreeAdapterMap['node']): boolean {

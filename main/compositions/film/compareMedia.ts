@@ -1,9 +1,9 @@
-import { join } from 'node:path';
 import { isAiNodeType, MEDIUM_NAMES, type MediumName } from '../../../common/canvas';
 import type { FilmChange } from '../../../common/compositions';
 import { mediaOfPage } from '../../../platform/compositor';
 import { fingerprintOf } from '../../../platform/files';
-import { readCanvasFile, readMedia } from './readFilmState';
+import { readCanvasIn } from '../../projects';
+import { readMedia } from './readFilmState';
 
 /** Media by fingerprint: a page may name one file in several ways, and a copy is nothing new. */
 type Media = Map<string, MediumName>;
@@ -26,7 +26,7 @@ const namesBeside = (known: Media, media: Media) =>
 
 /** Which sounds are voices and which are music, only the canvas knows. */
 async function readMadeMedia(workspace: string): Promise<Media> {
-  const { nodes } = await readCanvasFile(join(workspace, 'canvas.json'));
+  const { nodes } = await readCanvasIn(workspace);
   return new Map(
     (await readMedia(nodes)).flatMap(({ node: { type }, print }) =>
       isAiNodeType(type) ? [[print, MEDIUM_NAMES[type]]] : [],

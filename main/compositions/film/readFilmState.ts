@@ -12,7 +12,6 @@ import {
   isMadeByRun,
   nodeDisplayLabel,
   nodesOfFilm,
-  readOpenCanvas,
 } from '../../../common/canvas';
 import {
   type FilmState,
@@ -23,9 +22,9 @@ import {
 import { isSame, textOf } from '../../../common/json';
 import { type Place, placeFields } from '../../../common/project';
 import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
-import { fingerprintOf, readTextIfThere } from '../../../platform/files';
+import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords } from '../../canvas';
-import { fileOf, folderOf, resolveAssetUrlToPath } from '../../projects';
+import { fileOf, folderOf, readCanvasIn, resolveAssetUrlToPath } from '../../projects';
 import { taskQueueService } from '../../tasks';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type FilmSources, hashOf, readFilmSources } from './filmSources';
@@ -36,7 +35,7 @@ import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
  * the media than their words and pictures. Cards, bar, preview and agents' tools all ask here.
  */
 export async function readFilmState(place: Place): Promise<FilmState> {
-  const canvas = await readCanvas(place);
+  const canvas = await readCanvasIn(folderOf(place));
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
   return {
     step: await findStep(folderOf(place), canvas),
@@ -60,7 +59,7 @@ export async function isFilmCurrent(workspace: string): Promise<boolean> {
 export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
   const at = Date.now();
   const workspace = folderOf(place);
-  const canvas = await readCanvas(place);
+  const canvas = await readCanvasIn(workspace);
   const before = await readFilmSources(workspace).catch(() => undefined);
   const { cut } = await readMadeFrom(workspace);
   const { media, lines, sounds } = await readCutSources(canvas);
@@ -103,20 +102,6 @@ function findAwaitedMedia(canvas: Canvas): (node: CanvasNode) => boolean {
 /** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */
 export async function readCutTime(place: Place): Promise<number | undefined> {
   return (await readMadeFrom(folderOf(place))).cut?.at;
-}
-
-async function readCanvas(place: Place): Promise<Canvas> {
-  return readCanvasFile(fileOf(place, 'canvas.json').absolutePath);
-}
-
-/** Empty when it is missing or broken. */
-export async function readCanvasFile(file: string): Promise<Canvas> {
-  const text = await readTextIfThere(file).catch(() => undefined);
-  try {
-    return text ? readOpenCanvas(text) : { nodes: [], edges: [] };
-  } catch {
-    return { nodes: [], edges: [] };
-  }
 }
 
 async function findStep(workspace: string, canvas: Canvas): Promise<FilmStep> {

@@ -1,8 +1,8 @@
 import type { ChatServices, RunFinishedEvent } from '../../chat';
 import { isInSight } from '../../chat';
-import { readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
-import { extractConnectorSummary, nameOf } from '../messageTexts';
+import { extractConnectorSummary } from '../messageTexts';
+import { readProjectName } from '../readProjectName';
 import type { ConnectorPushDispatcher, ConnectorPushTarget } from './ConnectorPushDispatcher';
 
 const ENDINGS: Record<RunFinishedEvent['outcome'], { eventLabel: string; body: string }> = {
@@ -18,7 +18,7 @@ export async function pushAwaitingUser(
   informed: ConnectorPushTarget[],
 ): Promise<void> {
   if (isInSight(projectId)) return;
-  const projectTopic = await readTopic(projectId);
+  const projectTopic = await readProjectName(projectId);
   await push.dispatch(
     'approval_gate_pending',
     {
@@ -40,13 +40,8 @@ export async function pushRunFinished(
   const { eventLabel, body } = ENDINGS[outcome];
   const reply = outcome === 'completed' ? sessions.findMessage(assistantMessageId) : undefined;
   await push.dispatch('orchestrator_run_finished', {
-    projectTopic: await readTopic(projectId),
+    projectTopic: await readProjectName(projectId),
     eventLabel,
     body: (reply && extractConnectorSummary(reply)) || body,
   });
-}
-
-async function readTopic(projectId: string): Promise<string> {
-  const project = await readProjectById(projectId);
-  return project ? nameOf(project) : projectId;
 }

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { isProjectSlug } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { ASPECT_RATIOS, RESOLUTIONS, resolveVideoSizeForDimensions } from '../../../common/visualSpec';
@@ -110,13 +111,17 @@ async function collectImages(args: TaskArgs, signal: AbortSignal): Promise<strin
     }
     const file = await locateImage(address, args);
     const url: string | undefined = hasStorage
-      ? await storage.uploadImage(file).catch(() => undefined)
+      ? await storage.uploadImage(file).catch(noteNoStorage)
       : undefined;
     // The next one would only wait as long for nothing.
     hasStorage = url !== undefined;
     images.push(url ?? (await readImageAsCompressedDataUrl(file)));
   }
   return images;
+}
+
+function noteNoStorage(error: unknown): undefined {
+  console.warn('[video] No cloud storage for pictures:', messageOf(error));
 }
 
 async function locateImage(address: string, args: TaskArgs): Promise<string> {

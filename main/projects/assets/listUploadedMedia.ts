@@ -1,9 +1,8 @@
-import { join } from 'node:path';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
-import { isOwnMedium, nodeResult, readOpenCanvas } from '../../../common/canvas';
+import { isOwnMedium, nodeResult } from '../../../common/canvas';
 import { toSlashes } from '../../../common/paths';
-import { readTextIfThere } from '../../../platform/files';
 import { REFERENCE_VIDEO_PATH } from '../newProject';
+import { readCanvasIn } from '../record/readCanvasIn';
 import { listCanvasFolders, listProjectAssets } from './assetFiles';
 
 /**
@@ -19,9 +18,8 @@ export async function listUploadedMedia(
   const media = (await listProjectAssets({ projectId })).filter(isBrought);
   if (media.length === 0) return [];
   // Agents give their nodes ids of their own, such as "cat", and media are named after them.
-  const folders = await listCanvasFolders(projectId);
-  const canvases = await Promise.all(folders.map((folder) => readTextIfThere(join(folder, 'canvas.json'))));
-  const nodes = canvases.flatMap((text) => (text ? readOpenCanvas(text).nodes : []));
+  const canvases = await Promise.all((await listCanvasFolders(projectId)).map(readCanvasIn));
+  const nodes = canvases.flatMap((canvas) => canvas.nodes);
   const made = new Set(nodes.map((node) => !isOwnMedium(node) && nodeResult(node.type, node.data)));
   return media
     .map((asset) => ({ name: asset.name, type: asset.type, address: toProjectAssetUrl(projectId, asset) }))

@@ -19,22 +19,20 @@ export async function describeSeries(project: ProjectRecord, runId: string): Pro
   const list = episodes.map(
     ({ id, title, logline }) => `- ${id}《${title}》${logline ? `：${logline}` : ''}`,
   );
-  return [
-    `分集和全剧设定以下面的为准，${DATA} 与它们不同时也是：`,
-    ...list,
-    ...((await describePage(id, runId)) ?? []),
-  ].join('\n');
+  const title = `分集和全剧设定以下面的为准，${DATA} 与它们不同时也是：`;
+  return [title, ...list, await describePage(id, runId)].filter(Boolean).join('\n');
 }
 
 /** Nothing while the page only says what the data say. Its writer may replace it unread: nobody's words are in it. */
-async function describePage(projectId: string, runId: string): Promise<string[] | undefined> {
-  const [page = '', data = ''] = [PAGE, DATA].map(
-    (name) => fileOf(wholeSeries(projectId), name).absolutePath,
-  );
+async function describePage(projectId: string, runId: string): Promise<string | undefined> {
+  const pathOf = (name: string) => fileOf(wholeSeries(projectId), name).absolutePath;
+  const page = pathOf(PAGE);
   const text = await readTextIfThere(page);
   if (!text?.trim()) return undefined;
-  const isBuilt = isBuiltBiblePage(text, tryParseJson((await readTextIfThere(data)) ?? ''));
-  if (!isBuilt && text.length > LONGEST_TEXT) return [attachFile(PAGE, text)];
-  keepSeenPage({ runId, agent: { agentId: 'viral-writer' } }, page, sha256Of(text));
-  return isBuilt ? undefined : [attachFile(PAGE, text)];
+  const isBuilt = isBuiltBiblePage(text, tryParseJson((await readTextIfThere(pathOf(DATA))) ?? ''));
+  // A long one must be read first.
+  if (isBuilt || text.length <= LONGEST_TEXT) {
+    keepSeenPage({ runId, agent: { agentId: 'viral-writer' } }, page, sha256Of(text));
+  }
+  return isBuilt ? undefined : attachFile(PAGE, text);
 }

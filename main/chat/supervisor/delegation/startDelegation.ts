@@ -73,7 +73,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   const step = isPlanPrimitive(key) ? key : undefined;
   const facts = await readFacts(run, key);
   const refusal =
-    findOtherEpisode(run, key, request.prompt) ??
+    checkEpisode(run, key, request.prompt) ??
     (await checkWholeSeries(run, key)) ??
     (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
   if (refusal) return refuse(refusal);
@@ -174,7 +174,7 @@ function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFa
  * What is meant for another episode would be written over the work in this one. Research is done for the whole series, and
  * a run without an episode changes none.
  */
-function findOtherEpisode({ episodeId }: DelegationRun, key: string, prompt: string): string | undefined {
+function checkEpisode({ episodeId }: DelegationRun, key: string, prompt: string): string | undefined {
   if (!episodeId || key === 'researcher') return undefined;
   const meant = listMeantEpisodes(prompt);
   return meant.length === 0 || meant.includes(episodeId) ? undefined : refuseOtherEpisodes(episodeId, meant);

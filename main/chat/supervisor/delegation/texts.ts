@@ -116,7 +116,7 @@ function quoteFile(fileName: string, content: string): string[] {
 }
 
 /** So that nobody takes what stands in a file for a part of his task. */
-export function encloseFile(fileName: string, content: string): string {
+function encloseFile(fileName: string, content: string): string {
   return [`===== ${fileName} =====`, content.trimEnd(), `===== ${fileName} 完 =====`].join('\n');
 }
 

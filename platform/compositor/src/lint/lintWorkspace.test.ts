@@ -121,7 +121,8 @@ test.each([
     'sizes that fit, are relative, or hold elsewhere',
     page(
       '<style>#root { width: 1px } /* } #root { height: 1px } */ @media print { a { b: c } #root { height: 1px } }\n' +
-        '#root .a, #root:hover { height: 1px } #root { width: 64px; height: 100% } body { width: 100vw }</style>',
+        '#root .a, #root:hover { height: 1px } #root { width: 64px; height: 100% } body { width: 100vw }\n' +
+        `@font-face { src: url("data:font/woff2;base64,${'A'.repeat(500_000)}") }</style>`,
     ),
     [],
   ],

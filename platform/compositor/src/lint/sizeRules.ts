@@ -3,7 +3,7 @@ import { type Remark, warning } from './Finding';
 import { blankOut, type LintedPage, ownStyles, type StyleText } from './LintedPage';
 
 /** Comments, and rules that hold others, as for print or for narrow windows: up to three levels of braces. */
-const NOT_PLAIN = /\/\*[\s\S]*?\*\/|@[^{};]*{[^{}]*(?:{[^{}]*(?:{[^{}]*}[^{}]*)*}[^{}]*)*}/g;
+const NOT_PLAIN = /\/\*[\s\S]*?\*\/|@[^{};@]*{[^{}]*(?:{[^{}]*(?:{[^{}]*}[^{}]*)*}[^{}]*)*}/g;
 
 /**
  * A page that is turned easily keeps its old size in the styles: then half of the film is empty, or cut off. The body
@@ -34,7 +34,8 @@ export function hasSizeOfFilm(page: LintedPage): Remark[] {
 /** What the sheet gives to all that `name` alone selects. */
 function rulesFor(name: string, { css, start, element }: StyleText): StyleText[] {
   if (element.tag !== 'style') return [];
-  return [...blankOut(css, NOT_PLAIN).matchAll(/([^{};]*){([^{}]*)}/g)].flatMap(
+  // Looked for from their beginnings only: what is blanked out may be long, such as a font that the sheet holds.
+  return [...blankOut(css, NOT_PLAIN).matchAll(/(?<![^{};])([^{};]*){([^{}]*)}/g)].flatMap(
     ({ index, 1: names = '', 2: body = '' }) =>
       names.split(',').some((one) => one.trim() === name)
         ? [{ css: body, start: start + index + names.length + 1, element }]
