@@ -299,6 +299,13 @@ test('Feishu: the mention of the application is no part of a message, and a brok
   feishu.hangUp();
   await vi.waitFor(() => expect(feishu.connections).toBe(0));
   await vi.waitFor(() => expect(feishu.connections).toBe(1));
+  // It listens a moment after the connection is there.
+  await vi.waitFor(async () =>
+    expect((await connectors.getStatusSnapshot()).platforms).toContainEqual({
+      platform: 'feishu',
+      status: 'connected',
+    }),
+  );
   studio.script({ text: '好。' });
   say('@_user_1 按 @_user_12 说的拍');
   await last('好。');
