@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { taskQueueService } from '../../tasks';
 import { describePictures } from './describePictures';
 
 test('agents know the product from a logo, a mood board, footage and a recording', async () => {
@@ -17,4 +18,14 @@ test('agents know the product from a logo, a mood board, footage and a recording
     '用户上传的视频：倒茶.mp4',
     '用户上传的声音：口播.mp3',
   ]);
+});
+
+test('what the program has made is not taken for an upload when its node is gone', async () => {
+  useFreshHome();
+  const { id } = await makeProject();
+  for (const name of ['S01-video.mp4', '倒茶.mp4']) putFile(id, `assets/videos/${name}`);
+  const job = { args: { projectId: id }, result: { paths: [`asset://${id}/videos/S01-video.mp4`] } };
+  const queue = vi.spyOn(taskQueueService, 'getQueue').mockReturnValue([job] as never);
+  onTestFinished(() => queue.mockRestore());
+  expect(await describePictures(id)).toMatch(/：倒茶\.mp4 [^；]+$/);
 });

@@ -1,5 +1,7 @@
 import { isProductImage, isStyleReference } from '../../../common/createProject';
+import { taskResultAssetUrl } from '../../../common/tasks';
 import { listUploadedMedia } from '../../projects';
+import { taskQueueService } from '../../tasks';
 
 const MOST_MEDIA = 20;
 
@@ -11,7 +13,10 @@ const SOUND = '录好的口播和配乐直接用，不另做';
 
 /** The pictures, films and sounds that the user has put into the project, by their names; nothing when there are none. */
 export async function describePictures(projectId: string): Promise<string | undefined> {
-  const media = await listUploadedMedia(projectId).catch(() => []);
+  // What the program has made stays among the assets when its node is gone.
+  const made = new Set(taskQueueService.getQueue({ projectId }).map(taskResultAssetUrl));
+  const brought = await listUploadedMedia(projectId).catch(() => []);
+  const media = brought.filter(({ address }) => !made.has(address));
   const list = (title: string, isListed: (name: string, type: string) => boolean) => {
     const listed = media.filter(({ name, type }) => isListed(name, type));
     // The product comes first, however many others there are.
