@@ -18,7 +18,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { placeNamed } from '../common/project';
 import { RequestContext } from '../platform/agents';
 import { openDatabase } from '../platform/database';
-import { writeFileAtomic } from '../platform/files';
+import { resolveInside, writeFileAtomic } from '../platform/files';
 import { ask, dataOf } from '../tests/askAsWindow';
 import { plainWorkspaceFiles as files, makeProject, useFreshHome } from '../tests/projects';
 import { cleanupZeravurarusCache, deleteRenderWorkDirs, scanZeravurarusCache } from './compositions';
@@ -156,13 +156,12 @@ function fillWithWords(folder: string): void {
   }
 }
 
-/** The files of a folder that hold the user's word, links not followed. */
+/** The files of a folder that hold the user's word; what a link leads to lies elsewhere. */
 function findWords(folder: string): string[] {
-  // Only with types, the walk leaves links alone.
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((file) => readFileSync(file, 'latin1').includes(PRIVATE));
+  return list(folder)
+    .filter((path) => resolveInside(folder, path))
+    .map((path) => join(folder, path))
+    .filter((file) => lstatSync(file).isFile() && readFileSync(file, 'latin1').includes(PRIVATE));
 }
 
 /** What each file holds, and when it was changed. */
@@ -325,7 +324,7 @@ test('where single texts are links, none of their words come in', async () => {
   expect(look(documents)).toEqual(before);
 });
 
-test('where single texts are pipes, nobody waits for them', async () => {
+test.skipIf(process.platform === 'win32')('where single texts are pipes, nobody waits for them', async () => {
   const folder = unpack(getProjectDir(ID));
   for (const name of TEXTS) {
     rmSync(join(folder, name));

@@ -1,11 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
+import { cp, readdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
-import { findFreePlace, makeFolder, renameWhenFree, resolveInside } from '../../platform/files';
+import {
+  findFreePlace,
+  makeFolder,
+  renameWhenFree,
+  replaceFolder,
+  resolveInside,
+} from '../../platform/files';
 import {
   getProjectDir,
   resolveInWorkspace,
@@ -79,7 +85,7 @@ export async function changeEpisodeFolders(
     await save();
   } catch (error) {
     for (const folder of newFolders) await remove(folder);
-    for (const [folder, other] of setAside) await rename(other, folder).catch(() => undefined);
+    for (const [folder, other] of setAside) await moveFolder(other, folder).catch(() => undefined);
     for (const folder of oldFolders) await remove(join(folder, UNSETTLED));
     throw error;
   } finally {
@@ -98,8 +104,19 @@ async function moveAside(folder: string): Promise<string | undefined> {
   await rmdir(folder).catch(() => undefined); // an empty one
   const other = findFreePlace(folder);
   if (other === folder) return undefined;
-  await renameWhenFree(folder, other);
+  await moveFolder(folder, other);
   return other;
+}
+
+/** The open project is watched, and Windows moves no folder with a watched one in it; it can be copied and deleted. */
+async function moveFolder(from: string, to: string): Promise<void> {
+  try {
+    await renameWhenFree(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EBUSY') throw error;
+    await replaceFolder(to, (fresh) => cp(from, fresh, { recursive: true }));
+    await rm(from, { recursive: true, force: true, maxRetries: 5 });
+  }
 }
 
 async function clearLeftovers(home: string, project: ProjectRecord): Promise<void> {

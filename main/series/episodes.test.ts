@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildEpisodeSummary } from '../../common/series';
+import { renameWhenFree } from '../../platform/files';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import {
@@ -15,6 +16,7 @@ import { changeEpisodeFolders, whenEpisodesAreDropped } from './episodeFolders';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
+vi.mock('../../platform/files', { spy: true });
 vi.spyOn(console, 'error').mockReturnValue();
 registerSeriesHandlers({ files });
 beforeEach(() => void useFreshHome());
@@ -89,6 +91,17 @@ test('what lies in the place of a new episode gets another name, and its own bac
 
   await dataOf(ask('series:addEpisode', { projectId: project.id, title: 'Second' }));
   expect(episodeFolders(project.id)).toEqual(['ep-001', 'ep-002', 'ep-002 (2)']);
+  expect(drama.read('episodes/ep-002 (2)/assets/images/late.png')).toBe('paid');
+  expect(drama.read('episodes/ep-002/script.md')).toBe('# Second\n\n');
+});
+
+test('a folder in the place of a new episode gives way also where the system moves none that is watched', async () => {
+  const { id } = await makeShortDrama(1);
+  const drama = filesOf(id);
+  drama.write('episodes/ep-002/assets/images/late.png', 'paid');
+  vi.mocked(renameWhenFree).mockRejectedValueOnce(Object.assign(new Error('in use'), { code: 'EBUSY' }));
+  await dataOf(ask('series:addEpisode', { projectId: id, title: 'Second' }));
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-002 (2)']);
   expect(drama.read('episodes/ep-002 (2)/assets/images/late.png')).toBe('paid');
   expect(drama.read('episodes/ep-002/script.md')).toBe('# Second\n\n');
 });

@@ -129,22 +129,25 @@ test('a look at the skills that takes long does not hide those installed meanwhi
   expect((await skills.get('late'))?.description).toBe('Installed meanwhile');
 });
 
-test("a project's skill is no way to what lies outside the project, nor does a pipe hold anybody up", async () => {
-  const own = (name: string) => join(root, 'project/skills', name);
-  for (const name of ['key', 'pipe', 'inside']) mkdirSync(own(name), { recursive: true });
-  symlinkSync(join(root, 'secret.txt'), join(own('key'), 'SKILL.md'));
-  symlinkSync(join(root, 'builtin/writing'), own('folder'));
-  symlinkSync(join(own('t'), 'SKILL.md'), join(own('inside'), 'SKILL.md'));
-  for (const file of ['pipe/SKILL.md', 't/notes.md']) execFileSync('mkfifo', [own(file)]);
-  const requestContext = new RequestContext([['projectId', 'p']]);
-  await workspace.open(requestContext);
-  const found = await Promise.all(
-    ['key', 'folder', 'pipe', 'inside'].map((name) => workspace.skills.get(name, requestContext)),
-  );
-  expect(found.map((one) => one?.name)).toEqual([undefined, undefined, undefined, 'titles']);
-  const { tools } = await skillSearch({ workspace, limit: 8, minScore: 0 }).prepare({ requestContext });
-  const notes = (tools as ToolMap).skill_read?.execute({ name: 't', path: 'notes.md' }, {
-    requestContext,
-  } as ToolContext);
-  expect(await notes).toMatchObject({ success: false });
-});
+test.skipIf(process.platform === 'win32')(
+  "a project's skill is no way to what lies outside the project, nor does a pipe hold anybody up",
+  async () => {
+    const own = (name: string) => join(root, 'project/skills', name);
+    for (const name of ['key', 'pipe', 'inside']) mkdirSync(own(name), { recursive: true });
+    symlinkSync(join(root, 'secret.txt'), join(own('key'), 'SKILL.md'));
+    symlinkSync(join(root, 'builtin/writing'), own('folder'));
+    symlinkSync(join(own('t'), 'SKILL.md'), join(own('inside'), 'SKILL.md'));
+    for (const file of ['pipe/SKILL.md', 't/notes.md']) execFileSync('mkfifo', [own(file)]);
+    const requestContext = new RequestContext([['projectId', 'p']]);
+    await workspace.open(requestContext);
+    const found = await Promise.all(
+      ['key', 'folder', 'pipe', 'inside'].map((name) => workspace.skills.get(name, requestContext)),
+    );
+    expect(found.map((one) => one?.name)).toEqual([undefined, undefined, undefined, 'titles']);
+    const { tools } = await skillSearch({ workspace, limit: 8, minScore: 0 }).prepare({ requestContext });
+    const notes = (tools as ToolMap).skill_read?.execute({ name: 't', path: 'notes.md' }, {
+      requestContext,
+    } as ToolContext);
+    expect(await notes).toMatchObject({ success: false });
+  },
+);
