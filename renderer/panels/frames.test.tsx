@@ -28,7 +28,7 @@ test('a picture of a 4:3 project can be made, at its own size', async () => {
   await page.close();
 });
 
-test('a picture counts what links bring, and names what has no room', async () => {
+test('a picture shows and counts what links bring, and names what has no room', async () => {
   const page = await openPanelForTest('aiImage', { prompt: 'fog', model: 'm', sourceImageUrls: ['own.png'] });
   const { nodes } = useCanvasStore.getState();
   const link = async (count: number) => {
@@ -41,6 +41,7 @@ test('a picture counts what links bring, and names what has no room', async () =
     return page.container.textContent;
   };
   expect(await link(2)).toMatch(/\(3\/4\)(?!.*Left behind)/);
+  expect(page.container.querySelectorAll('.picture-slot__picture')).toHaveLength(3);
   expect(await link(4)).toMatch(/\(4\/4\).*Left behind: “Face 3”/);
   await page.close();
 });

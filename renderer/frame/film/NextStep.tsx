@@ -15,6 +15,7 @@ import {
 import { Button } from '../../widgets';
 import { openMarkdownDocument } from '../documentFiles';
 import { StatusDot } from '../StatusDot';
+import { EpisodeName } from './EpisodeName';
 import { FilmButton } from './FilmButton';
 import { GenerateButton } from './GenerateButton';
 import { LayOutButton } from './LayOutButton';
@@ -95,14 +96,20 @@ function Reached({ film: { step, percent }, place, article }: ReachedProps) {
 }
 
 const Idle = ({ children }: { children: ReactNode }) => (
-  <p className="pipeline-bar__work pipeline-bar__work--idle">{children}</p>
+  <p className="pipeline-bar__work pipeline-bar__work--idle">
+    <EpisodeName />
+    {children}
+  </p>
 );
 
 function Work({ look, name, children }: { look: 'running' | 'done'; name: string; children?: ReactNode }) {
   return (
     <p className="pipeline-bar__work">
       <StatusDot look={look} />
-      <b className="tl-one-line">{name}</b>
+      <b className="tl-one-line">
+        <EpisodeName />
+        {name}
+      </b>
       {children}
     </p>
   );

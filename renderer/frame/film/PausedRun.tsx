@@ -6,6 +6,7 @@ import { resumeAssetGeneration, statusOfRun } from '../../stores';
 import { Button, useToastStore } from '../../widgets';
 import { labelKeyOfStep } from '../agentNames';
 import { StatusDot } from '../StatusDot';
+import { EpisodeName } from './EpisodeName';
 
 /** A run that was stopped, or that the program's end has cut off, and the press with which it goes on. */
 export function PausedRun({ run, kind }: { run: WorkflowRunSummary; kind: string | undefined }) {
@@ -27,7 +28,10 @@ export function PausedRun({ run, kind }: { run: WorkflowRunSummary; kind: string
     <>
       <p className="pipeline-bar__work">
         <StatusDot look="awaiting" />
-        <b className="tl-one-line">{t(labelKeyOfStep(currentStep, kind) ?? currentStep)}</b>
+        <b className="tl-one-line">
+          <EpisodeName />
+          {t(labelKeyOfStep(currentStep, kind) ?? currentStep)}
+        </b>
         <span className="pipeline-bar__status tl-one-line">{t('pipeline.overallPaused')}</span>
       </p>
       <Button disabled={isStarting} onClick={() => void goOn()}>

@@ -10,7 +10,6 @@ import {
   selectIsChatBusy,
   useAgentsHere,
   useChatSessionStore,
-  useEpisodeTitle,
   usePipelineStore,
   usePlace,
   useProjectStore,
@@ -18,6 +17,7 @@ import {
 } from '../../stores';
 import { Button } from '../../widgets';
 import { labelKeyOfAgent, labelKeyOfStep } from '../agentNames';
+import { EpisodeName } from '../film/EpisodeName';
 import { FilmNews } from '../film/FilmNews';
 import { NextStep } from '../film/NextStep';
 import { StatusDot } from '../StatusDot';
@@ -66,7 +66,7 @@ function PipelineLine() {
   const { t } = useTranslation();
   return (
     <div className="pipeline-bar__line">
-      <PipelineSummary isFolded />
+      <PipelineSummary />
       <StopButton />
       <Button
         tone="quiet"
@@ -86,14 +86,13 @@ const DOTS: Partial<Record<PipelineStatus['status'], 'failed' | 'awaiting'>> = {
 };
 
 /** What is worked on now, in a few words. */
-export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
+export function PipelineSummary() {
   const { t } = useTranslation();
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const isRunning = usePipelineStore((state) => state.isRunning);
   const agents = useAgentsHere();
   const project = useProjectStore((state) => state.activeProject);
   const place = usePlace();
-  const episode = useEpisodeTitle(place);
   const isTalkHere = useIsTalkHere();
   const isAsked = useChatSessionStore((chat) => chat.interactionGate.active) && isTalkHere;
   const isWorking = isRunning || agents.length > 0;
@@ -119,12 +118,12 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   }
   // What waits for the user comes first.
   const look = isWorking && status !== 'paused' ? 'running' : DOTS[status];
-  const text = [isFolded && episode, work].filter(Boolean).join(' · ');
   return (
     <p className="pipeline-bar__work">
       {look && <StatusDot look={look} />}
-      <b className="tl-one-line" title={text}>
-        {text}
+      <b className="tl-one-line" title={work}>
+        <EpisodeName />
+        {work}
       </b>
       {statusText && <span className="pipeline-bar__status tl-one-line">{statusText}</span>}
     </p>

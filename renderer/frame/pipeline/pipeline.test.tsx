@@ -92,6 +92,7 @@ test('in a series the cards stand for the open episode', async () => {
   await act(async () => useProjectStore.setState({ activeProject: series }));
   const finished = () => badges().filter((badge) => badge === 'done').length;
   expect(finished()).toBe(3);
+  expect(document.querySelector('.pipeline-bar__summary')?.textContent).toMatch(/^ep-002/);
   await shown.click(shown.button('Generate Storyboard Writer'));
   // The canvas is what the graph builder leaves: there is no document of it.
   await shown.click(shown.button('Editor'));

@@ -48,7 +48,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiImage.${key}`);
   const { sourceImageUrls: pictures, resultImageUrl } = data;
-  const { count, left } = useReferences(nodeId, data);
+  const { count, brought, left } = useReferences(nodeId, data);
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
   const aspectRatio = useProjectStore(selectAspectRatio);
   const size = matchSizeOption(pictureSize(data, { aspectRatio }), AI_IMAGE_SIZE_OPTIONS);
@@ -94,6 +94,9 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
               url={url}
               onRemove={() => onUpdate({ sourceImageUrls: pictures.toSpliced(at, 1) })}
             />
+          ))}
+          {brought.map((url) => (
+            <PictureSlot key={url} url={url} />
           ))}
           <AddPicture
             label={text('selectImage')}

@@ -4,11 +4,14 @@ import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
 import { readCast, useCanvasStore, useLoaded } from '../../stores';
 import { useCanvasOutline } from '../useCanvasOutline';
 
-/** How many pictures go along when this one is made, and the names of those for which there is no room. */
+/**
+ * How many pictures go along when this one is made, the addresses of those that come by themselves, and the names of those
+ * for which there is no room.
+ */
 export function useReferences(
   id: string,
-  data: Record<string, unknown>,
-): { count: number; left: readonly string[] } {
+  data: { sourceImageUrls: readonly string[] } & Record<string, unknown>,
+): { count: number; brought: readonly string[]; left: readonly string[] } {
   const nodes = useCanvasOutline();
   const edges = useCanvasStore((canvas) => canvas.edges);
   const projectId = useCanvasStore((canvas) => canvas.loadedProjectId) ?? '';
@@ -16,6 +19,8 @@ export function useReferences(
   const cast = loaded.state === 'ready' ? loaded.value : undefined;
   const referencesOf = useMemo(() => readReferences({ nodes, edges }, cast), [nodes, edges, cast]);
   const references = referencesOf({ id, type: 'aiImage', data });
-  const all = references.chosen.length + references.others.length;
-  return { count: Math.min(all, MAX_REFERENCE_IMAGES), left: leftBehind(references) };
+  const along = [...references.chosen, ...references.others].slice(0, MAX_REFERENCE_IMAGES);
+  const own = new Set(data.sourceImageUrls.map((url) => url.trim()));
+  const brought = along.flatMap(({ url }) => (url && !own.has(url) ? url : []));
+  return { count: along.length, brought, left: leftBehind(references) };
 }

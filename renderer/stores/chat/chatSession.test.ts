@@ -480,6 +480,8 @@ test('a text that is put into the composer leaves what the user wrote there', as
 });
 
 test('each project keeps what stands in its composer', async () => {
+  const sync = { state: runState('awaiting_user'), stageId: 'topic' };
+  bridge.answer({ 'chat:syncProjectRunState': ipcOk(sync) });
   await chat().initForProject('p');
   chat().setDraftInput('half a thought');
   chat().setAnswerDraft('a', 'half an answer');
@@ -488,6 +490,28 @@ test('each project keeps what stands in its composer', async () => {
   expect(chat()).toMatchObject({ draftInput: '', answerDraft: null });
   await chat().initForProject('p');
   expect(chat()).toMatchObject({ draftInput: 'half a thought', answerDraft: { text: 'half an answer' } });
+});
+
+test.each(['awaiting_user', 'idle'] as const)(
+  'what the user was about to answer outlives its question, with a run that is %s',
+  async (phase) => {
+    await chat().initForProject('p');
+    chat().setDraftInput('half a thought');
+    chat().setAnswerDraft('a', 'half an answer');
+    bridge.send('chat:projectRunStateChanged', { projectId: 'p', state: runState(phase) });
+    const isOver = phase === 'idle';
+    expect(chat().draftInput).toBe(isOver ? 'half an answer\n\nhalf a thought' : 'half a thought');
+    expect(chat().answerDraft === null).toBe(isOver);
+  },
+);
+
+test('after a restart that has ended the run, the answer that was begun stands in the composer', async () => {
+  await chat().initForProject('p');
+  chat().setAnswerDraft('a', 'half an answer');
+  chat().detachSession();
+  await chat().initForProject('p');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(chat()).toMatchObject({ draftInput: 'half an answer', answerDraft: null });
 });
 
 test('in a series a reply becomes a document of its episode, or of that at work', async () => {

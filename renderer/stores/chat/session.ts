@@ -178,7 +178,16 @@ export function createSession(access: ChatStoreAccess) {
       stopFollowing();
       void merge('topic', streamingMessageId ?? undefined);
     }
-    if (phase === 'idle') restPipeline();
+    if (phase !== 'idle') return;
+    restPipeline();
+    takeBackAnswer();
+  }
+
+  /** The question is gone with its run, but not what the user was about to answer. */
+  function takeBackAnswer(): void {
+    const { answerDraft, draftInput } = get();
+    if (!answerDraft?.text.trim()) return;
+    set({ answerDraft: null, draftInput: [answerDraft.text, draftInput].filter(Boolean).join('\n\n') });
   }
 
   /** Another window or a chat program has asked something while the orchestrator works, or has taken it back. */
@@ -201,6 +210,7 @@ export function createSession(access: ChatStoreAccess) {
     } else {
       endReattaching();
     }
+    if (answer?.success && (!sync || sync.state.phase === 'idle')) takeBackAnswer();
     if (!sync) return;
     for (const message of sync.agentReplies ?? []) takeUpAgentReply(message, message.stage ?? 'topic');
     runState = sync.state;
