@@ -150,6 +150,17 @@ test.each([
   expect(doubles.gateway.requests).toHaveLength(before);
 });
 
+test.each(['generate-audio', 'generate-sfx', 'generate-video'] as const)(
+  '%s for an episode that is gone is not paid for',
+  async (type) => {
+    const before = doubles.gateway.requests.length;
+    const args = { projectId: 'series', episodeId: 'ep-009', prompt: 'rain', model: 'm', voice: 'Cherry' };
+    const task = await end(taskQueueService.enqueue(type, args));
+    expect(task).toMatchObject({ status: 'failed', error: expect.any(String) });
+    expect(doubles.gateway.requests).toHaveLength(before);
+  },
+);
+
 test('speech that was cancelled while it arrived leaves the earlier file', async () => {
   const file = join(audioFolder(), 'cancelled.mp3');
   await writeFile(file, silence(2));

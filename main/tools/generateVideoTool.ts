@@ -1,15 +1,18 @@
 import { z } from 'zod';
 import {
   type Canvas,
+  findWaiting,
   linkSources,
   linksTo,
   type NodeOrderRequests,
   pictureOf,
   tellPicture,
 } from '../../common/canvas';
+import { quoteNames } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { readCast } from '../series';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
+import { getContextWorkflowStep } from './context/workflowStep';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateVideoTool(): AgentTool {
@@ -52,8 +55,13 @@ export function createGenerateVideoTool(): AgentTool {
           waitsForPictures: true,
           async review({ channel, request }, canvas) {
             if (channel !== 'video:generate') return;
-            const prompt = await beginWithFirstFrame(request, canvas);
             isTextOnly = !request.imageUrls?.length;
+            // Its picture could not be made. With it, the film would be paid for again; in a talk the user decides.
+            const isOfRun = getContextWorkflowStep(context) !== undefined;
+            const names = isTextOnly && isOfRun && findWaiting(canvas).get(request.nodeId);
+            if (names)
+              throw new Error(`Not ordered: it is made from ${quoteNames(names, 'en')}. Go on without it.`);
+            const prompt = await beginWithFirstFrame(request, canvas);
             Object.assign(request, isTextOnly ? { prompt } : { promptWithoutPictures: prompt });
           },
           describe: () =>

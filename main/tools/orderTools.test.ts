@@ -179,6 +179,23 @@ test('a film without a picture is made from text alone, and the answer says so',
   await isDone('free');
 });
 
+test('a film whose picture could not be made waits for it in a run; in a talk it can be had from text', async () => {
+  const { run, dataOf, isDone } = await makeSeries(
+    'waits',
+    [
+      node('frame', 'aiImage', { prompt: 'A grey sea', status: 'error' }),
+      node('film', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
+    ],
+    [{ id: 'e', source: 'frame', target: 'film' }],
+  );
+  const refused = await callTool(video, { nodeId: 'film', prompt: '' }, run);
+  expect(refused.error).toBe('Not ordered: it is made from “frame”. Go on without it.');
+  expect(dataOf('film').status).toBe('idle');
+  const { workflowRunId: _, ...talk } = run;
+  await callTool(video, { nodeId: 'film', prompt: '' }, talk);
+  await isDone('film');
+});
+
 const ORDERS = { method: 'POST', path: '/v1/video/generations' };
 const WORDS = 'Ruth: A woman of sixty\nRuth at the door\nShe knocks';
 

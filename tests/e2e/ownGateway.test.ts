@@ -83,7 +83,10 @@ function findPictureData(): string[] {
 test('the address as services print it, the key, and three names of a long list are enough', async () => {
   const { gateway } = doubles;
   await main.click('button ::-p-text(设置)');
-  await main.type('[name="newApi-address"]', `${gateway.url}/v1/chat/completions`);
+  // The page still moves below a click.
+  await main.waitFor('[name="newApi-address"]');
+  await main.page.focus('[name="newApi-address"]');
+  await main.page.keyboard.type(`${gateway.url}/v1/chat/completions`);
   await main.type('[aria-label="模型网关 API Key"]', gateway.key);
   await main.click('.key-check:enabled');
   await main.waitFor('.model-combobox__toggle');

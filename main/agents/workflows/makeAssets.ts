@@ -141,8 +141,9 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
       isAiNodeType(type) && !unused.has(id) && data.status === 'error' && !nodeHasResult(type, data);
     return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
   });
+  const waiting = findWaiting(canvas);
   const whyLeft = (id: string) => {
-    const names = own.heldBack.get(id);
+    const names = own.heldBack.get(id) ?? waiting.get(id);
     if (!names) return translateMain('chatRuns.notOrdered');
     // Perhaps something that no run makes.
     return translateMain('canvas.makeFirst', { names: quoteNames(names, mainLanguage()) });

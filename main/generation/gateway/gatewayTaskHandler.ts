@@ -1,5 +1,6 @@
 import { messageOf } from '../../../common/errors';
 import type { MediaTaskType } from '../../../common/generation';
+import { findPlace } from '../../projects';
 import { GatewayError } from '../../remote';
 import type { RemoteTaskHandler } from '../../tasks';
 import { measureSound } from '../measureSound';
@@ -43,14 +44,15 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
   const { mediaDir, addressField } = MEDIA[medium];
   return {
     ...handler,
-    prepare:
-      prepare &&
-      (async (args, context) => {
-        // Without a gateway nothing need be uploaded. While it is, somebody may sign in or out.
-        const gateway = await openGateway();
-        requireGatewayOf(args.modelOf, gateway);
-        return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
-      }),
+    async prepare(args, context) {
+      // For an episode that is gone it would be paid for, and have no place.
+      if (args.episodeId) await findPlace(String(args.projectId), String(args.episodeId));
+      if (!prepare) return args;
+      // Without a gateway nothing need be uploaded. While it is, somebody may sign in or out.
+      const gateway = await openGateway();
+      requireGatewayOf(args.modelOf, gateway);
+      return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
+    },
     async submit(args, { signal }): Promise<GatewayJob & OrderWithoutPictures> {
       const { withoutPictures, ...wanted } = await order(args);
       const job = { kind: name, ...wanted, modelOf: args.modelOf, signal };

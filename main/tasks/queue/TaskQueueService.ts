@@ -296,7 +296,11 @@ export class TaskQueueService {
       // The last one counts: without it an earlier one would, which knows less.
       const isNeeded = order === orders.at(-1) && [...shown, order].some(remembersPayment);
       if (!isNeeded) this.remove(order.id);
-      else if (order.id === id) this.updateTask(id, { result: { ...order.result, isDeleted: true } });
+      else if (order.id === id) {
+        // It ended when it did, not now.
+        const { result, updatedAt } = order;
+        this.updateTask(id, { result: { ...result, isDeleted: true }, updatedAt });
+      }
     }
     return true;
   }

@@ -66,9 +66,10 @@ export async function orderForNode(
   wanted: OrderPlace,
   { step, kind, addTo, review, ...options }: NodeOrderOptions = {},
 ): Promise<{ taskId: string; order: NodeOrder }> {
+  // At once: whoever calls has just seen that there is no medium yet.
+  const lookedAt = Date.now();
   const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
-  const lookedAt = Date.now();
   const canvas = readOpenCanvas(await readRegularText(absolutePath));
   const node = canvas.nodes.find(({ id }) => id === place.nodeId);
   if (node && kind && node.type !== kind) {
