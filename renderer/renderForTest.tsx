@@ -1,12 +1,12 @@
 import { act, type ReactElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
-import { MemoryRouter, useLocation } from 'react-router';
+import { type InitialEntry, MemoryRouter, useLocation } from 'react-router';
 import { Tooltips } from './widgets';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 /** Shows an element as the main window would, on a path of its own. */
-export async function renderForTest(element: ReactElement, path = '/') {
+export async function renderForTest(element: ReactElement, path: InitialEntry = '/') {
   const container = document.body.appendChild(document.createElement('div'));
   const root: Root = createRoot(container);
   await act(async () =>

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ipcOk } from '../../bridge';
 import { type AppSettings, mergeChanges } from '../../common/settings';
 import { installTestBridge } from '../installTestBridge';
@@ -65,6 +65,17 @@ test('edits stay while the stored settings change, and a saved key leaves the pa
   expect(key.value).toBe('');
   expect([input('Chat Model').value, input('Image Model').value]).toEqual(['my-model', 'late']);
   expect(page.button('Save Settings').disabled).toBe(false);
+});
+
+test('whoever types while the page is on its way to a section keeps the field', async () => {
+  await page.close();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  page = await renderForTest(<SettingsPanel />, { pathname: '/settings', state: { section: 'api' } });
+  const address = document.querySelector<HTMLInputElement>('[name="newApi-address"]')!;
+  await page.type(address, 'https://ga');
+  await act(async () => vi.runOnlyPendingTimers());
+  expect(document.activeElement).toBe(address);
 });
 
 test('a refused save says why and keeps the edits, also when the stored settings changed meanwhile', async () => {

@@ -292,7 +292,10 @@ function useSectionNavigation() {
   useEffect(() => {
     if (!state?.section) return;
     setActiveId(state.section);
-    const timer = setTimeout(() => scrollTo(state.section), SCROLL_DELAY_MS);
+    const timer = setTimeout(() => {
+      // Who types already would lose the field under his hands.
+      if (!document.activeElement?.closest('[data-settings-anchor]')) scrollTo(state.section);
+    }, SCROLL_DELAY_MS);
     return () => clearTimeout(timer);
   }, [state]);
 

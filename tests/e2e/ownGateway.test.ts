@@ -35,6 +35,13 @@ async function open(): Promise<void> {
   main = await studio.window();
 }
 
+/** For a page that still scrolls to its section, and would move away below a click. */
+async function fill(selector: string, text: string): Promise<void> {
+  await main.waitFor(selector);
+  await main.page.focus(selector);
+  await main.page.keyboard.type(text);
+}
+
 /** Three shots, each from a picture of its own that takes the portrait of Ruth along. */
 function canvasOfRuth() {
   const node = (id: string, type: string, data: object) => ({ id, type, position: { x: 0, y: 0 }, data });
@@ -83,11 +90,8 @@ function findPictureData(): string[] {
 test('the address as services print it, the key, and three names of a long list are enough', async () => {
   const { gateway } = doubles;
   await main.click('button ::-p-text(设置)');
-  // The page still moves below a click.
-  await main.waitFor('[name="newApi-address"]');
-  await main.page.focus('[name="newApi-address"]');
-  await main.page.keyboard.type(`${gateway.url}/v1/chat/completions`);
-  await main.type('[aria-label="模型网关 API Key"]', gateway.key);
+  await fill('[name="newApi-address"]', `${gateway.url}/v1/chat/completions`);
+  await fill('[aria-label="模型网关 API Key"]', gateway.key);
   await main.click('.key-check:enabled');
   await main.waitFor('.model-combobox__toggle');
   for (const [field, model] of [
