@@ -42,8 +42,7 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     id,
     workflowId,
     projectId,
-    // The user's word holds, also for a run that could not be reached.
-    status: snapshot && row.status !== 'canceled' ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
+    status: statusOf(row, snapshot?.status),
     stepCount: stepIds.length,
     completedSteps: countDone(stepIds, snapshot?.context) || (await countFiles(plan, createdAt)),
     ...readOutcome(projectId, snapshot?.context),
@@ -51,6 +50,15 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     createdAt,
     updatedAt,
   };
+}
+
+function statusOf({ status }: WorkflowRunIndexEntry, stored?: string): WorkflowRunStatus {
+  // The user's word holds, also for a run that could not be reached.
+  if (stored === undefined || status === 'canceled') return status;
+  const told = mapWorkflowSnapshotStatus(stored);
+  // On a full disk the end of a run may find room here, and not in its own, larger state.
+  const hasEnded = status === 'failed' || status === 'completed';
+  return told === 'running' && hasEnded ? status : told;
 }
 
 /** What the run itself remembers of its files and failures. */

@@ -124,6 +124,30 @@ test('each step of a run has a message in the chat of its stage', async () => {
   ]);
 });
 
+test.each([
+  ['running', 'running', 'running'],
+  // The disk had room for the end of the run, but not for its state.
+  ['failed', 'running', 'failed'],
+  ['running', 'suspended', 'suspended'],
+  ['canceled', 'running', 'canceled'],
+] as const)('a run that is %s by the index and %s by its own state is %s', async (status, stored, told) => {
+  const row = {
+    id: 'r',
+    workflowId: 'article',
+    projectId: 'p',
+    status,
+    plan: '',
+    createdAt: 0,
+    updatedAt: 0,
+  };
+  const snapshots = { loadWorkflowSnapshot: async () => ({ status: stored, context: {} }) };
+  const [run] = await reconcileWorkflowRuns(
+    { index: { listByProject: () => [row] }, snapshots: snapshots as never },
+    'p',
+  );
+  expect(run?.status).toBe(told);
+});
+
 test('a cancelled run is no completed one', async () => {
   work = async (step) => {
     await begin(step, 'research', 'researcher');
