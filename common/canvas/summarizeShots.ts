@@ -6,9 +6,9 @@ import {
   indexById,
   nodesOfShots,
 } from './canvasGraph';
+import { findOutdated } from './media/madeFrom';
+import { findUnused } from './media/unused';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
-import { findOutdated } from './nodes/madeFrom';
-import { findUnused } from './nodes/unused';
 
 /** What a user calls that which a node makes. */
 export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';

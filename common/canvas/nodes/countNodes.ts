@@ -1,9 +1,9 @@
 import { textOf } from '../../json';
 import { groupBy } from '../../lists';
 import { collectCanvasNodes, type RawGraph } from '../canvasGraph';
+import { findOutdated } from '../media/madeFrom';
+import { findUnused } from '../media/unused';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './kinds';
-import { findOutdated } from './madeFrom';
-import { findUnused } from './unused';
 
 /** How a canvas stands, short enough for whoever would else read it whole. */
 export interface CanvasCount {

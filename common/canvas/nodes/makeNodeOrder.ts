@@ -36,19 +36,19 @@ import {
 } from '../../visualSpec';
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
+import { isOfShot } from '../media/castPictures';
+import { sourcesOf } from '../media/madeFrom';
+import { type Reference, type References, readReferences } from '../media/references';
 import { patchData } from './boxes';
-import { isOfShot } from './castPictures';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
 import { linksTo, type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
-import { sourcesOf } from './madeFrom';
 import { missingInput, wordsToSpeak } from './missingInput';
 import type { CanvasSurroundings } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
 import type { NodeOrder, NodeOrderChannel, NodeOrderRequests, OrderPlace } from './orderRequests';
 import { splitPrompt } from './promptPictures';
-import { type Reference, type References, readReferences } from './references';
 
 /** What the order of some kinds waits for. Each raises its reason when it cannot answer. */
 export interface OrderHelpers extends CanvasSurroundings {

@@ -2,7 +2,7 @@ import { textOf } from '../../json';
 import type { Cast } from '../../series/castInShot';
 import { indexById } from '../canvasGraph';
 import type { Canvas } from '../canvasText';
-import { isOfShot, readCastPictures } from './castPictures';
+import { isOfShot, readCastPictures } from '../media/castPictures';
 import { linkSources, pictureOf } from './inputs';
 import { orderOfMaking } from './orderOfMaking';
 import { splitPrompt } from './promptPictures';

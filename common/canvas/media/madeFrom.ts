@@ -11,12 +11,12 @@ import {
   type RawGraph,
   targetsOf,
 } from '../canvasGraph';
-import { pictureOf } from './inputs';
-import { isAiNodeType, isMadeByRun, isSetBack, nodeHasResult } from './kinds';
-import { normalizeNodeData } from './normalizeNodeData';
-import { orderOfMaking } from './orderOfMaking';
-import { splitPrompt } from './promptPictures';
-import { type Plan, partsWithin, readPlan } from './readPlan';
+import { pictureOf } from '../nodes/inputs';
+import { isAiNodeType, isMadeByRun, isSetBack, nodeHasResult } from '../nodes/kinds';
+import { normalizeNodeData } from '../nodes/normalizeNodeData';
+import { orderOfMaking } from '../nodes/orderOfMaking';
+import { splitPrompt } from '../nodes/promptPictures';
+import { type Plan, partsWithin, readPlan } from '../nodes/readPlan';
 import { findUnused } from './unused';
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { countNodes } from '../nodes/countNodes';
 import { summarizeShots } from '../summarizeShots';
-import { countNodes } from './countNodes';
 import { findMediaToMake } from './madeFrom';
 import { findUnused, markUnused, withoutRemovedRows } from './unused';
 

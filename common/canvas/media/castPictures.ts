@@ -2,7 +2,7 @@ import { textOf } from '../../json';
 import { groupBy } from '../../lists';
 import { type Cast, castInLabels, findCastInShots, type SeenInShot } from '../../series/castInShot';
 import { collectStoryboardShots, type GraphNode, indexById, shotOfLink } from '../canvasGraph';
-import { pictureOf } from './inputs';
+import { pictureOf } from '../nodes/inputs';
 
 export interface LinkedNodes {
   nodes: readonly GraphNode[];

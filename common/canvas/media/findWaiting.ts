@@ -1,10 +1,10 @@
 import type { Cast } from '../../series/castInShot';
 import { collectCanvasEdges, followLinks, type GraphNode, type RawGraph, targetsOf } from '../canvasGraph';
+import { isAiNodeType, isSetBack, nodeHasResult } from '../nodes/kinds';
+import { orderOfMaking } from '../nodes/orderOfMaking';
+import { nodeDisplayLabel } from '../nodes/readNodes';
 import { readCastPictures } from './castPictures';
-import { isAiNodeType, isSetBack, nodeHasResult } from './kinds';
 import { findOutdated, hasTaken, isWritten, type MadeFrom, readGraph, sourcesIn } from './madeFrom';
-import { orderOfMaking } from './orderOfMaking';
-import { nodeDisplayLabel } from './readNodes';
 import { findUnused } from './unused';
 
 interface Inputs {

@@ -13,8 +13,8 @@ import {
   targetsOf,
   targetsOfShots,
 } from '../canvasGraph';
-import { spokenWords, VOICE_TYPES } from './followLines';
-import { isAiNodeType } from './kinds';
+import { spokenWords, VOICE_TYPES } from '../nodes/followLines';
+import { isAiNodeType } from '../nodes/kinds';
 
 const NONE: ReadonlySet<string> = new Set();
 

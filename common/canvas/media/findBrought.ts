@@ -1,6 +1,6 @@
 import { textOf } from '../../json';
 import type { GraphNode, RawGraph } from '../canvasGraph';
-import { nodeResult } from './kinds';
+import { nodeResult } from '../nodes/kinds';
 import { readGraph } from './madeFrom';
 
 /** In place of the job, in `madeBy`. */

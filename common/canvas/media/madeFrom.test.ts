@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeCanvasNode } from '../canvasText';
+import { followVoice } from '../nodes/followLines';
+import { followShots } from '../nodes/followShots';
 import { withTaskResult } from '../withTaskResult';
-import { followVoice } from './followLines';
-import { followShots } from './followShots';
 import { findMediaToMake, findOutdated, findSameMedia, sourcesOf } from './madeFrom';
 
 const URL = 'asset://p/images/face.png';

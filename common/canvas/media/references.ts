@@ -4,10 +4,10 @@ import { nameOfAddress } from '../../paths';
 import type { Cast } from '../../series/castInShot';
 import { MAX_REFERENCE_IMAGES } from '../../visualSpec';
 import { type GraphNode, indexById } from '../canvasGraph';
+import { pictureOf } from '../nodes/inputs';
+import { splitPrompt } from '../nodes/promptPictures';
+import { nodeDisplayLabel } from '../nodes/readNodes';
 import { type LinkedNodes, readCastPictures } from './castPictures';
-import { pictureOf } from './inputs';
-import { splitPrompt } from './promptPictures';
-import { nodeDisplayLabel } from './readNodes';
 
 /** A picture after which another one is made. */
 export interface Reference {
