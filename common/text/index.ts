@@ -1,7 +1,5 @@
 export { createTranslator } from './createTranslator';
 export { cutText } from './cutText';
-export { decodeMarkup } from './decodeMarkup';
-export { decodeText, markedEncodingOf } from './decodeText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';
 export { quoteNames } from './quoteNames';

@@ -225,6 +225,7 @@ export default {
   videoPreview: {
     title: 'Preview',
     subtitle: 'Latest video output for the active project.',
+    standIn: 'The format of {{name}} can’t be played here. This is the earlier {{shown}}.',
     noVideo: 'No video previews yet',
     noVideoDesc: 'Render an output file to preview here.',
     openInFinder: 'Open in Finder',

@@ -224,6 +224,7 @@ export default {
   videoPreview: {
     title: '视频',
     subtitle: '当前项目的最新视频输出。',
+    standIn: '这里播放不了 {{name}} 的格式，现在播放的是先前的 {{shown}}。',
     noVideo: '暂无视频预览',
     noVideoDesc: '渲染输出文件以在此处预览。',
     openInFinder: '在访达中打开',

@@ -1,11 +1,11 @@
-import { cpSync, readdirSync, readFileSync } from 'node:fs';
+import { cpSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { extname, join, relative } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { builtCompositor } from '../../platform/compositor/test/buildOnce';
 import { ffmpeg } from '../../platform/compositor/test/program';
 import { clip, picture, tone } from '../../tests/doubles';
 import { putFile } from '../../tests/projects';
-import { FfmpegService } from '../media';
+import { FfmpegService, writeWithFfmpeg } from '../media';
 import { openMemoryDatabase } from '../memory';
 import { createProject } from '../projects';
 import { moveHome, openWindow, rendererFolder } from './fixtures';
@@ -19,9 +19,15 @@ import { workspaceFiles } from './workspace/workspaceFiles';
 const SKILLS = join(import.meta.dirname, '../../resources/skills');
 const files = readdirSync(SKILLS, { recursive: true, encoding: 'utf8' }).map((name) => join(SKILLS, name));
 const window = openWindow();
+/** As long as any shot. */
+let longClip: Buffer;
 
 beforeAll(async () => {
   const home = moveHome();
+  writeFileSync(join(home, 'clip.mp4'), clip);
+  const long = join(home, 'long.mp4');
+  await writeWithFfmpeg(['-stream_loop', '30', '-i', join(home, 'clip.mp4'), '-c', 'copy'], long);
+  longClip = readFileSync(long);
   cpSync(builtCompositor(), rendererFolder(), { recursive: true });
   startCompositions(openMemoryDatabase(join(home, 'memory.db')));
   registerZeravuraruHandlers();
@@ -32,7 +38,7 @@ async function projectWith(page: string): Promise<string> {
   const { id } = await createProject({ topic: 'Tea', aspectRatio: '16:9' }, workspaceFiles);
   for (const [path = ''] of page.matchAll(/assets\/[\w./-]+/g)) {
     const kind = extname(path);
-    putFile(id, path, kind === '.mp4' ? clip : /^\.(png|jpg)$/.test(kind) ? await picture() : tone(1));
+    putFile(id, path, kind === '.mp4' ? longClip : /^\.(png|jpg)$/.test(kind) ? await picture() : tone(1));
   }
   putFile(id, 'index.html', page);
   return id;

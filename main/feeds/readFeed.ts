@@ -1,5 +1,5 @@
+import { decodeMarkup } from '../../common/encoding';
 import type { FeedPreview } from '../../common/feeds';
-import { decodeMarkup } from '../../common/text';
 import { request } from '../remote';
 import { LARGEST_ANSWER, readResponseErrorText } from './minifluxRequest';
 import { parseFeedPreview } from './parseFeedPreview';

@@ -5,7 +5,7 @@ import { copyFileAtomic } from '../../platform/files';
 import { fromHdr, isHdr } from '../../platform/media';
 import { inScratchFolder } from '../folders';
 import { letterbox } from './editVideo';
-import { encodersFor } from './encodersFor';
+import { encodersFor, isSound, soundEncoder } from './encodersFor';
 import {
   durationOf,
   frameRateOf,
@@ -14,13 +14,15 @@ import {
   pictureOf,
   probeMedia,
   rotationOf,
+  soundOf,
+  uprightSize,
 } from './probeMedia';
 import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
 import { canConvertHdr } from './stillColours';
 
 /**
- * Joins films, or sounds, in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's
- * size; where only some have sound, the others are silent. `reEncode` does so even where it could be spared.
+ * Joins films, or sounds, in their order. "copy" keeps their pictures as they are, "filter" encodes anew at the first
+ * one's size; where only some have sound, the others are silent. `reEncode` does so even where it could be spared.
  */
 export async function concatVideos(
   inputs: string[],
@@ -36,8 +38,11 @@ export async function concatVideos(
     return 'single';
   }
   const facts = await Promise.all(inputs.map((input) => probeMedia(input)));
-  if (!reEncode && areAlike(facts) && (await succeeds(joinByCopy(inputs, output, options)))) return 'copy';
-  const args = [...(await buildConcatFilterArgs(inputs, facts)), ...encodersFor(output, { preset: 'fast' })];
+  const sound = areLong(facts) ? [] : joinedSound(facts, output);
+  if (!reEncode && sound && areAlike(facts) && (await succeeds(joinByCopy(inputs, sound, output, options))))
+    return 'copy';
+  const encoding = encodersFor(output, { preset: 'fast', audioBitrate: bitrateOf(facts) });
+  const args = [...(await buildConcatFilterArgs(inputs, facts, output)), ...encoding];
   await writeWithFfmpeg(args, output, { timeoutMs: 600_000, ...options });
   return 'filter';
 }
@@ -63,11 +68,45 @@ function areAlike(facts: MediaFacts[]): boolean {
   return new Set(marks).size === 1;
 }
 
-function joinByCopy(inputs: string[], output: string, options: FfmpegOptions): Promise<void> {
+/** Hours of sound take too long to encode. So few joints are copied as they are: nobody hears the little they are off. */
+function areLong(facts: MediaFacts[]): boolean {
+  const total = facts.reduce((sum, film) => sum + durationOf(film), 0);
+  return total / facts.length >= 600;
+}
+
+/**
+ * How the sound gets through a joint: each piece begins with some padding, and may end before its picture. Copied, the
+ * one is heard and the other lost, and sound and picture drift apart. Nothing where only the filter is exact.
+ */
+function joinedSound(facts: MediaFacts[], output: string): string[] | undefined {
+  const codec = soundOf(facts[0]!)?.codec_name;
+  if (!codec) return [];
+  if (isSound(output) && ['mp3', 'opus', 'vorbis'].includes(codec)) return undefined;
+  const wishes = codec.startsWith('pcm_') ? { audioCodec: codec } : { audioBitrate: bitrateOf(facts) };
+  const timed = 'aresample=async=1:min_hard_comp=0.01:first_pts=0';
+  return ['-af', timed, ...soundEncoder(output, wishes)];
+}
+
+/** The highest among compressed sounds, if it is more than a new sound gets anyway. */
+function bitrateOf(facts: MediaFacts[]): string | undefined {
+  const rates = facts.map((film) => {
+    const { codec_name = '', bit_rate } = soundOf(film) ?? {};
+    return /^(pcm_|flac|alac)/.test(codec_name) ? 0 : Number(bit_rate) || 0;
+  });
+  const highest = Math.max(...rates);
+  return highest > 128_000 ? String(highest) : undefined;
+}
+
+function joinByCopy(
+  inputs: string[],
+  sound: string[],
+  output: string,
+  options: FfmpegOptions,
+): Promise<void> {
   return inScratchFolder('concat-', async (folder) => {
     const list = join(folder, 'list.txt');
     await writeFile(list, buildConcatList(inputs));
-    const args = ['-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'];
+    const args = ['-copyts', '-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy', ...sound];
     await writeWithFfmpeg(args, output, { timeoutMs: 300_000, ...options });
   });
 }
@@ -76,17 +115,22 @@ export function buildConcatList(inputs: string[]): string {
   return inputs.map((path) => `file '${path.replaceAll("'", "'\\''")}'`).join('\n');
 }
 
-async function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): Promise<string[]> {
+async function buildConcatFilterArgs(
+  inputs: string[],
+  facts: MediaFacts[],
+  output: string,
+): Promise<string[]> {
   const has = ({ streams }: MediaFacts, type: 'audio' | 'video') =>
     streams.some(({ codec_type }) => codec_type === type);
-  const hasPicture = facts.every((film) => has(film, 'video'));
+  // The cover of a song is a picture, too.
+  const hasPicture = !isSound(output) && facts.every((film) => has(film, 'video'));
   const hasSound = facts.some((film) => has(film, 'audio'));
-  const soundOf = (at: number) =>
+  const readSound = (at: number) =>
     has(facts[at]!, 'audio')
       ? `[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo`
       : `anullsrc=sample_rate=48000:channel_layout=stereo,atrim=duration=${durationOf(facts[at]!) || 1}`;
   // Without a common rate the joined film would have one of millions of pictures a second, and never end.
-  const frame = `${letterbox(...uprightSize(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
+  const frame = `${letterbox(...frameOf(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
   const lightOf = (film: MediaFacts) => pictureOf(film)?.color_transfer;
   // A film has one light. Where all have the same, it stays, and players know what to do.
   const isMixed = new Set(facts.map(lightOf)).size > 1;
@@ -94,7 +138,7 @@ async function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): Pro
   const usual = (film: MediaFacts) => (isConverted && isHdr(lightOf(film)) ? `${fromHdr('film')},` : '');
   const tracks = inputs.flatMap((_, at) => [
     ...(hasPicture ? [`[${at}:v:0]${usual(facts[at]!)}${frame},setsar=1[v${at}]`] : []),
-    ...(hasSound ? [`${soundOf(at)}[a${at}]`] : []),
+    ...(hasSound ? [`${readSound(at)}[a${at}]`] : []),
   ]);
   const order = inputs
     .map((_, at) => `${hasPicture ? `[v${at}]` : ''}${hasSound ? `[a${at}]` : ''}`)
@@ -109,9 +153,7 @@ async function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): Pro
   ];
 }
 
-/** As the film is seen: a phone stores an upright film lying down. */
-function uprightSize(facts: MediaFacts): [width: number, height: number] {
-  const video = pictureOf(facts);
-  const [width, height] = [video?.width || 1280, video?.height || 720];
-  return rotationOf(video) % 180 === 0 ? [width, height] : [height, width];
+function frameOf(facts: MediaFacts): [width: number, height: number] {
+  const [width, height] = uprightSize(pictureOf(facts));
+  return width && height ? [width, height] : [1280, 720];
 }

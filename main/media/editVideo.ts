@@ -1,5 +1,6 @@
 import { MIN_SEGMENT_SEC } from '../../common/generation';
 import { encodersFor, videoFilter } from './encodersFor';
+import { frameRateOf, hasSparsePictures, isFilm, type MediaFacts, pictureOf, probeMedia } from './probeMedia';
 import { writeWithFfmpeg } from './runFfmpeg';
 import { stillColours } from './stillColours';
 
@@ -27,12 +28,35 @@ export async function trimVideoAccurate(
   start: number,
   duration: number,
 ): Promise<void> {
-  const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
-  const encoding = [...videoFilter(output), ...encodersFor(output, { preset: 'fast' })];
-  await writeWithFfmpeg(['-abort_on', 'empty_output', ...stretch, ...encoding], output, {
-    timeoutMs: 120_000,
-  });
+  const args = cutExactly(await probeMedia(input), input, output, { start, duration, preset: 'fast' });
+  // Only for an ffmpeg that hangs: a minute from a phone takes a small machine many minutes.
+  await writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, { timeoutMs: 1_200_000 });
 }
+
+/** The arguments that encode a stretch of a film, given in seconds. Without a duration it goes on to the end. */
+export function cutExactly(
+  facts: MediaFacts,
+  input: string,
+  output: string,
+  { start, duration, preset }: { start: number; duration?: number; preset?: string },
+): string[] {
+  const source = ['-ss', String(start), '-i', input];
+  const length = duration === undefined ? [] : ['-t', String(duration)];
+  const encoding = encodersFor(output, { preset });
+  if (!isFilm(facts) || !hasSparsePictures(facts)) {
+    return [...source, ...length, ...videoFilter(output), ...encoding];
+  }
+  // The picture that stands at the start was stored before it: it is read from there, the sound from the start itself.
+  const rate = Math.max(30, Math.ceil(frameRateOf(pictureOf(facts))));
+  const tracks = ['-map', '0:v:0', '-map', '1:a?', ...videoFilter(output, `fps=${rate}:start_time=0`)];
+  return ['-noaccurate_seek', ...source, ...source, ...tracks, ...length, ...encoding];
+}
+
+/**
+ * With `-noaccurate_seek` before the input: the first picture is then the one that is shown at that time, which a film
+ * stores before it. Left to itself, FFmpeg takes the next one.
+ */
+export const SHOWN_AT_START = 'fps=1000:start_time=0';
 
 /** The ways to turn a picture upright, by what `getVideoRotation` answers. */
 const UPRIGHT: Record<number, string> = {
@@ -54,12 +78,14 @@ export async function extractFrame(
 ): Promise<string> {
   const filter = videoFilter(
     output,
+    SHOWN_AT_START,
     ...(UPRIGHT[rotation] ? [UPRIGHT[rotation]] : []),
     ...(maxWidth ? [`scale='min(${maxWidth},iw)':-1`] : []),
     ...(await stillColours(video, output)),
   );
   const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...filter];
-  const args = ['-abort_on', 'empty_output', '-noautorotate', '-ss', String(time), '-i', video, ...picture];
+  const source = ['-noautorotate', '-noaccurate_seek', '-ss', String(time), '-i', video];
+  const args = ['-abort_on', 'empty_output', ...source, ...picture];
   // A film without an index is read from its start.
   return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + Math.ceil(time * 200) });
 }

@@ -22,22 +22,28 @@ const SOUND_CODECS: Record<string, string> = {
   '.aac': 'aac',
 };
 const STILLS = ['.png', '.jpg', '.jpeg', '.webp', '.bmp', '.tif', '.tiff'];
-const WITHOUT_BITRATE = ['copy', 'pcm_s16le', 'flac'];
 
 const endingOf = (file: string) => extname(file).toLowerCase();
+
+/** Whether the file holds nothing but sound, by its ending. */
+export const isSound = (file: string): boolean => endingOf(file) in SOUND_CODECS;
+
+/** Whether a file can hold such a sound as it is: FFmpeg refuses it in some, and players stay silent in others. */
+export function takesSound(output: string, codec: string): boolean {
+  const ending = endingOf(output);
+  if (ending === '.webm') return codec === 'opus' || codec === 'vorbis';
+  return !['.mp4', '.m4v'].includes(ending) || !codec.startsWith('pcm_');
+}
 
 /** The encoders for a file, by its ending: no player finds a film in an MP3, and a WebM holds other codecs than an MP4. */
 export function encodersFor(output: string, wishes: EncodingWishes = {}): string[] {
   const ending = endingOf(output);
   if (ending === '.gif') return [];
   if (STILLS.includes(ending)) return ['-frames:v', '1', '-update', '1'];
-  const isWebm = ending === '.webm';
-  const soundCodec = SOUND_CODECS[ending];
-  const audioCodec = wishes.audioCodec ?? soundCodec ?? (isWebm ? 'libopus' : 'aac');
-  const bitrate = WITHOUT_BITRATE.includes(audioCodec) ? [] : ['-b:a', wishes.audioBitrate ?? '128k'];
-  const sound = ['-c:a', audioCodec, ...bitrate];
-  if (soundCodec) return ['-vn', ...sound];
+  const sound = soundEncoder(output, wishes);
+  if (isSound(output)) return ['-vn', ...sound];
 
+  const isWebm = ending === '.webm';
   const { videoCodec = isWebm ? 'libvpx-vp9' : 'libx264', crf = 23, preset, fastStart = true } = wishes;
   const quality = videoCodec === 'copy' ? [] : ['-crf', String(crf)];
   // Without it the quality is only an upper limit.
@@ -51,6 +57,14 @@ export function encodersFor(output: string, wishes: EncodingWishes = {}): string
     ...sound,
     ...(isMp4 && fastStart ? ['-movflags', '+faststart'] : []),
   ];
+}
+
+/** The part of it that concerns the sound. */
+export function soundEncoder(output: string, { audioCodec, audioBitrate }: EncodingWishes = {}): string[] {
+  const ending = endingOf(output);
+  const codec = audioCodec ?? SOUND_CODECS[ending] ?? (ending === '.webm' ? 'libopus' : 'aac');
+  const hasBitrate = codec !== 'copy' && codec !== 'flac' && !codec.startsWith('pcm_');
+  return ['-c:a', codec, ...(hasBitrate ? ['-b:a', audioBitrate ?? '128k'] : [])];
 }
 
 /** H.264 takes even sides only, and official sizes such as 853x480 are odd. */

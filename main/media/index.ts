@@ -1,7 +1,7 @@
 export { checkMedium, type Medium, NotAMedium } from './checkMedium';
 export { WITHOUT_GAPS } from './convertSound';
-export { isTrimDurationWithinLimit, letterbox } from './editVideo';
-export { encodersFor, videoFilter } from './encodersFor';
+export { cutExactly, isTrimDurationWithinLimit, letterbox, SHOWN_AT_START } from './editVideo';
+export { encodersFor, isSound, soundEncoder, takesSound, videoFilter } from './encodersFor';
 export { FfmpegService } from './FfmpegService';
 export {
   getFfmpegPath,
@@ -10,7 +10,16 @@ export {
   resolveWorkingFfmpegProgram,
   verifyFfmpegBinaries,
 } from './ffmpegPrograms';
-export { probeMedia } from './probeMedia';
+export {
+  getPhotoSize,
+  hasSparsePictures,
+  isFilm,
+  isPhoto,
+  type MediaFacts,
+  probeMedia,
+  soundOf,
+  uprightSize,
+} from './probeMedia';
 export { recordingsClosed, recordLiveStream } from './recordLiveStream';
 export { FfmpegError, type FfmpegOptions, runFfmpeg, writeWithFfmpeg } from './runFfmpeg';
 export { stillColours } from './stillColours';

@@ -17,6 +17,7 @@ const {
   extractFrame,
   extractWavSegment,
   getDuration,
+  getLastPictureTime,
   getVideoInfo,
   resizeVideo,
   trimVideoAccurate,
@@ -116,6 +117,51 @@ test('a frame is the one shown at its time; behind the end there is none', async
   expect(readdirSync(folder).filter((name) => /none|^\./.test(name))).toEqual([]);
 });
 
+/** White until the change, then black; its brightness tells on which side of it a picture lies. */
+async function makeSlides(name: string, change: number, seconds: number, stored = '1') {
+  const slides = `color=white:s=160x90:r=25:d=${change}[a];color=black:s=160x90:r=25:d=${seconds - change}[b]`;
+  const sound = `sine=frequency=440:duration=${seconds}`;
+  const graph = `${slides};[a][b]concat,select='${stored}'[v];${sound}[s]`;
+  await runFfmpeg([
+    '-filter_complex',
+    graph,
+    '-map',
+    '[v]',
+    '-map',
+    '[s]',
+    '-fps_mode',
+    'vfr',
+    '-bf',
+    '0',
+    at(name),
+  ]);
+  return at(name);
+}
+
+test('a still before a cut shows the shot before it, and one at the very end is there', async () => {
+  const slides = await makeSlides('slides.mp4', 4, 6);
+  const last = await getLastPictureTime(slides);
+  const found = [];
+  for (const time of [3.97, 3.99, 4, 4.01, last!, 5.999]) {
+    found.push((await brightnessOf(await extractFrame(slides, time, at('still.png')))) > 128);
+  }
+  expect(last).toBeCloseTo(5.96, 3);
+  expect(found).toEqual([true, true, false, false, false, false]);
+});
+
+test('a stretch of a screen recording begins with the slide that was shown then', async () => {
+  // After the first ones a picture is stored only where something changes, at 4 s, and the last one.
+  const sparse = await makeSlides('screen.mov', 4, 8, 'lt(n,3)+eq(n,100)+eq(n,199)');
+  await trimVideoAccurate(sparse, at('talk.mp4'), 2, 4);
+  const { duration } = await getVideoInfo(at('talk.mp4'));
+  expect(duration).toBeCloseTo(4, 1);
+  const seen = [];
+  for (const time of [0, 1.9, 2.1, 3.9]) {
+    seen.push((await brightnessOf(await extractFrame(at('talk.mp4'), time, at('still.png')))) > 128);
+  }
+  expect(seen).toEqual([true, true, false, false]);
+});
+
 test('odd sizes become films too', async () => {
   await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc=size=85x47:duration=2', '-c:v', 'mjpeg', at('odd.avi')]);
   await trimVideoAccurate(at('odd.avi'), at('cut.mp4'), 0.5, 1);
@@ -160,6 +206,30 @@ test('films are joined as they are when they are alike, else at the size of the 
   expect(await soundsOf('half.mp4')).toEqual([true, false]);
   expect(await soundsOf('later.mp4')).toEqual([false, true]);
   expect(buildConcatList([film])).toBe(`file '${folder}/it'\\''s.mp4'`);
+});
+
+test.each(['mp4', 'm4a', 'mp3', 'opus', 'wav'])('joined %s pieces keep their times', async (ending) => {
+  const beep = "aevalsrc='if(lt(mod(t,1),0.05),sin(6283*t),0)':s=48000:d=";
+  const isFilm = ending === 'mp4';
+  const picture = ['-f', 'lavfi', '-i', 'color=black:s=64x64:r=25:d=2'];
+  // In films a sound may end before the pictures.
+  const sound = ['-f', 'lavfi', '-i', `${beep}${isFilm ? 1.63 : 2}`];
+  const piece = at(`piece.${ending}`);
+  await runFfmpeg([...(isFilm ? picture : []), ...sound, piece]);
+  const joined = at(`pieces.${ending}`);
+  await concatVideos(Array(12).fill(piece), joined);
+
+  const plain = ['-vn', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'];
+  const { stdout } = await runFfmpeg(['-i', joined, ...plain]);
+  const samples = new Int16Array(new Uint8Array(stdout).buffer);
+  const beeps = Array.from({ length: 24 }, (_, second) => {
+    const from = Math.max(0, second * 48_000 - 12_000);
+    return (
+      (from + samples.subarray(from, from + 36_000).findIndex((level) => Math.abs(level) > 6000)) / 48_000
+    );
+  });
+  const furthest = Math.max(...beeps.map((time, second) => Math.abs(time - second)));
+  expect(furthest).toBeLessThan(0.02);
 });
 
 // Only there a file stands for a full disk.
@@ -300,3 +370,17 @@ test.each(Object.keys(ORANGE) as (keyof typeof ORANGE)[])(
     }
   },
 );
+
+test('stills of an HD film that names no colours have those that players show', async () => {
+  const yellow = 'color=0xBFBF00:s=1280x720:r=5:d=1,format=gbrp,scale=out_color_matrix=bt709,format=yuv420p';
+  const film = at('untagged.mp4');
+  await runFfmpeg(['-f', 'lavfi', '-i', yellow, '-x264-params', 'colormatrix=undef', film]);
+  for (const still of ['still.jpg', 'still.png']) {
+    const { data } = await sharp(await extractFrame(film, 0, at(still)))
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const [red = 0, green = 0, blue = 0] = data;
+    const furthest = Math.max(Math.abs(red - 191), Math.abs(green - 191), blue);
+    expect(furthest, `${still}: ${red}/${green}/${blue}`).toBeLessThan(10);
+  }
+});

@@ -10,6 +10,7 @@ export interface MediaStream {
   height?: number;
   pix_fmt?: string;
   color_transfer?: string;
+  color_space?: string;
   sample_aspect_ratio?: string;
   avg_frame_rate?: string;
   r_frame_rate?: string;
@@ -17,7 +18,10 @@ export interface MediaStream {
   sample_rate?: string;
   channels?: number;
   channel_layout?: string;
+  bit_rate?: string;
   side_data_list?: { rotation?: number }[];
+  /** Its one picture is the cover of a song. */
+  disposition?: { attached_pic?: 0 | 1 };
   tags?: Record<string, string>;
 }
 
@@ -46,9 +50,6 @@ export async function getDuration(file: string): Promise<number> {
   return durationOf(await probeMedia(file));
 }
 
-/** Times are written with fewer digits than they have. */
-const ROUNDING_SEC = 0.001;
-
 /** The latest time at which `extractFrame` finds a picture: the sound may go on for a while. Nothing without pictures. */
 export async function getLastPictureTime(file: string): Promise<number | undefined> {
   const facts = await probeMedia(file);
@@ -60,25 +61,52 @@ export async function getLastPictureTime(file: string): Promise<number | undefin
     packets?: { pts_time?: string }[];
   };
   const times = packets.map(({ pts_time }) => Number(pts_time)).filter(Number.isFinite);
-  return times.length > 0 ? Math.max(...times) - start - ROUNDING_SEC : undefined;
+  return times.length > 0 ? Math.max(...times) - start : undefined;
 }
 
 export async function getVideoInfo(file: string): Promise<VideoInfo> {
   const facts = await probeMedia(file);
   const video = pictureOf(facts);
-  const { width = 0, height = 0 } = video ?? {};
-  // Phones store every film lying, and say how it must be turned.
-  const isLying = rotationOf(video) % 180 === 90;
-  return {
-    width: isLying ? height : width,
-    height: isLying ? width : height,
-    fps: frameRateOf(video),
-    duration: durationOf(facts),
-  };
+  const [width = 0, height = 0] = uprightSize(video);
+  return { width, height, fps: frameRateOf(video), duration: durationOf(facts) };
+}
+
+/** As the picture is seen: phones store every film lying, and say how it must be turned. */
+export function uprightSize(
+  video: MediaStream | undefined,
+  rotation = rotationOf(video),
+): [width?: number, height?: number] {
+  const { width, height } = video ?? {};
+  return rotation % 180 === 90 ? [height, width] : [width, height];
+}
+
+/** The same for a photo, which tells its rotation only with its first frame. */
+export async function getPhotoSize(
+  file: string,
+  { streams }: MediaFacts,
+  options?: FfmpegOptions,
+): Promise<[width?: number, height?: number]> {
+  const answer = await runFfprobe(['-show_frames', '-read_intervals', '%+#1', file], options);
+  const { frames = [] } = answer as { frames?: MediaStream[] };
+  return uprightSize(pictureOf({ streams, format: {} }), rotationOf(frames[0]));
+}
+
+/** Whether the file is a single picture, as FFmpeg calls them. */
+export function isPhoto({ format: { format_name = '' } }: MediaFacts): boolean {
+  return format_name.endsWith('_pipe') || format_name === 'image2';
 }
 
 export function pictureOf({ streams }: MediaFacts): MediaStream | undefined {
   return streams.find(({ codec_type }) => codec_type === 'video');
+}
+
+export function soundOf({ streams }: MediaFacts): MediaStream | undefined {
+  return streams.find(({ codec_type }) => codec_type === 'audio');
+}
+
+/** Whether its pictures move: a song may bring a cover. */
+export function isFilm({ streams }: MediaFacts): boolean {
+  return streams.some(({ codec_type, disposition }) => codec_type === 'video' && !disposition?.attached_pic);
 }
 
 /** Seconds; 0 when the file does not say. */
@@ -89,6 +117,15 @@ export function durationOf({ format }: MediaFacts): number {
 /** Pictures a second; 0 when the film does not say. */
 export function frameRateOf(video: MediaStream | undefined): number {
   return parseFrameRate(video?.avg_frame_rate ?? video?.r_frame_rate);
+}
+
+/**
+ * Recordings of a screen store a picture only when something changes. A copy of a stretch begins with the next one,
+ * which may be seconds away.
+ */
+export function hasSparsePictures(facts: MediaFacts): boolean {
+  const { avg_frame_rate, r_frame_rate } = pictureOf(facts) ?? {};
+  return parseFrameRate(avg_frame_rate) < parseFrameRate(r_frame_rate) * 0.75;
 }
 
 /** "30000/1001" or "25"; 0 for anything else. */

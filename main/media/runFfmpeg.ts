@@ -31,6 +31,7 @@ export class FfmpegError extends Error {
     message: string,
     /** All that the program wrote, for callers that look for a certain failure. */
     readonly stderr: string,
+    readonly tookTooLong = false,
   ) {
     super(message);
     this.code = lacksRoom(stderr) ? 'ENOSPC' : undefined;
@@ -121,7 +122,7 @@ function start(
       if (signal?.aborted) return reject(signal.reason);
       const tookTooLong = timeoutMs > 0 && (error as { killed?: boolean } | null)?.killed;
       const reason = tookTooLong ? `no end after ${timeoutMs / 1000} s` : reasonOf(stderr) || error?.message;
-      reject(new FfmpegError(`${failure}: ${reason}`, stderr));
+      reject(new FfmpegError(`${failure}: ${reason}`, stderr, tookTooLong));
     };
     endWithProgram(execFile(program, args, { ...limits, encoding: 'buffer', windowsHide: true }, whenDone));
   });

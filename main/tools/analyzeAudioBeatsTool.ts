@@ -6,6 +6,12 @@ import { assertCanonicalCompositionMigrated, resolveAudioInputPath } from '../pr
 import { findComposition } from './context/findComposition';
 import { TOOL_IDS } from './toolIds';
 
+/** The answer goes along with each later step: hundredths of a second are finer than any frame. */
+function inHundredths<Numbers extends object>(found: Numbers): Numbers {
+  const round = (_: string, value: unknown) => (typeof value === 'number' ? Number(value.toFixed(2)) : value);
+  return JSON.parse(JSON.stringify(found, round)) as Numbers;
+}
+
 export function createAnalyzeAudioBeatsTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.analyzeAudioBeats,
@@ -37,7 +43,7 @@ export function createAnalyzeAudioBeatsTool(): AgentTool {
         });
         const { beats, bpm } = found;
         const message = `Beat analysis complete: ${beats.length} beats, BPM ${bpm.toFixed(1)}`;
-        return { success: true, ...found, message };
+        return { success: true, ...inHundredths(found), message };
       } catch (error) {
         return { success: false, message: `Beat analysis failed: ${messageOf(error, 'Unknown error')}` };
       }

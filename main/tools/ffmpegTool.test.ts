@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
 import { callTool } from '../../tests/callTool';
 import { clip, tone } from '../../tests/doubles';
@@ -18,6 +19,7 @@ beforeAll(async () => {
   await makeProject();
   putFile('p1', 'a.mp4', clip);
   await runFfmpeg(['-i', at('a.mp4'), '-an', '-c', 'copy', at('mute.mp4')]);
+  await runFfmpeg(['-i', at('a.mp4'), '-c:v', 'copy', '-c:a', 'pcm_s16le', at('camera.mov')]);
   putFile('p1', 'a.wav', tone(1));
   putFile('p1', "it's: [a], b;c.srt", SUBTITLES);
 });
@@ -39,6 +41,16 @@ test.each([
   ['extract_audio', { outputPath: 'e.wav' }, ['pcm_s16le', '0x0', 2]],
   ['trim', { outputPath: 't.mp4', start: '0.5', end: '1.5', reEncode: true }, ['h264,aac', '160x90', 1]],
   ['trim', { outputPath: 'copy.mp4', start: '0.5', duration: '1' }, ['h264,aac', '160x90', 1]],
+  // Only MP4 and MOV can hide what a copy has before its start.
+  ['trim', { outputPath: 'late.mkv', start: '1', duration: '1' }, ['h264,aac', '160x90', 1]],
+  // MP4 holds no plain samples.
+  [
+    'trim',
+    { inputPath: 'camera.mov', outputPath: 'pcm.mp4', start: '0', duration: '1' },
+    ['h264,aac', '160x90', 1],
+  ],
+  ['rotate', { inputPath: 'camera.mov', outputPath: 'turned.mp4' }, ['h264,aac', '90x160', 2]],
+  ['resize', { inputPath: 'camera.mov', outputPath: 's.mov', width: 80 }, ['h264,pcm_s16le', '80x46', 2]],
   ['speed', { outputPath: 's.mp4', factor: 0.25 }, ['h264,aac', '160x90', 8]],
   ['rotate', { outputPath: 'ro.mp4' }, ['h264,aac', '90x160', 2]],
   ['platform_optimize', { outputPath: 'tw.mp4', platform: 'twitter' }, ['h264,aac', '1280x720', 2]],
@@ -72,12 +84,44 @@ test('subtitles go in and come out again', async () => {
   await ffmpeg('subtitle', { mode: 'extract', inputPath: 'soft.mp4', outputPath: 'out.srt' });
   expect(readFileSync(at('out.srt'), 'utf8')).toContain('HELLO');
 
+  // The next language comes beside it.
+  await ffmpeg('subtitle', { mode: 'soft', subtitlePath, inputPath: 'soft.mp4', outputPath: 'two.mp4' });
+  expect((await look('two.mp4'))[0]).toBe('h264,aac,mov_text,mov_text');
+
   expect(await ffmpeg('subtitle', { mode: 'burn', subtitlePath, outputPath: 'burnt.mp4' })).toMatchObject({
     success: true,
   });
   const difference = ['-lavfi', 'blend=all_mode=difference', '-frames:v', '1', '-f', 'rawvideo', '-'];
   const { stdout } = await runFfmpeg(['-i', at('a.mp4'), '-i', at('burnt.mp4'), ...difference]);
   expect(Math.max(...stdout.subarray(0, 160 * 90))).toBeGreaterThan(100);
+});
+
+test('music is as loud beside a voice as it is wished for, and the voice stays as it is', async () => {
+  await runFfmpeg([
+    '-i',
+    at('mute.mp4'),
+    '-f',
+    'lavfi',
+    '-i',
+    'aevalsrc=0.5:d=2',
+    '-c:v',
+    'copy',
+    at('v.mov'),
+  ]);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'aevalsrc=0.5:d=2', at('music.wav')]);
+  const call = { inputPath: 'v.mov', audioPath: 'music.wav', replace: false, volume: 0.2 };
+  await ffmpeg('add_audio', { ...call, outputPath: 'both.mov' });
+  const plain = ['-vn', '-ac', '1', '-f', 'f32le', '-'];
+  const { stdout } = await runFfmpeg(['-ss', '1', '-i', at('both.mov'), ...plain]);
+  expect(stdout.readFloatLE(4 * 1000)).toBeCloseTo(0.6, 1);
+});
+
+test('an upright photo is upright', async () => {
+  const lying = sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } });
+  putFile('p1', 'phone.jpg', await lying.withMetadata({ orientation: 6 }).jpeg().toBuffer());
+  expect(await ffmpeg('analyze', { inputPath: 'phone.jpg' })).toMatchObject({
+    info: { streams: [{ resolution: '30x40' }] },
+  });
 });
 
 const TIMES = '1\n00:00:00,000 --> 00:00:02,000\n';

@@ -2,7 +2,15 @@ import { stat } from 'node:fs/promises';
 import { messageOf, succeeds } from '../../common/errors';
 import { formatMinutesSeconds } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { probeMedia, resolveWorkingFfmpegProgram, writeWithFfmpeg } from '../media';
+import {
+  FfmpegError,
+  getPhotoSize,
+  isPhoto,
+  probeMedia,
+  resolveWorkingFfmpegProgram,
+  uprightSize,
+  writeWithFfmpeg,
+} from '../media';
 import { describeTool } from './context/describeTool';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { type FfmpegInput, ffmpegInput } from './ffmpeg/ffmpegInput';
@@ -47,10 +55,16 @@ export function createFfmpegTool(): AgentTool {
       try {
         return await (action === 'analyze' ? analyze(call, abortSignal) : operate(call, action, abortSignal));
       } catch (error) {
-        return { success: false, message: `${action} 失败: ${messageOf(error, '未知错误')}` };
+        const advice = error instanceof FfmpegError && error.tookTooLong ? adviseTime(call) : '';
+        return { success: false, message: `${action} 失败: ${messageOf(error, '未知错误')}${advice}` };
       }
     },
   });
+}
+
+function adviseTime({ action, mode }: FfmpegInput): string {
+  const quicker = action === 'subtitle' && mode === 'burn' ? '，软字幕（mode: "soft"）只要几秒' : '';
+  return `；timeout 最长 600000${quicker}`;
 }
 
 async function operate(call: FfmpegInput, action: keyof typeof OPERATIONS, signal: AbortSignal) {
@@ -97,7 +111,10 @@ async function analyze({ projectId, inputPath }: FfmpegInput, signal: AbortSigna
   const file = resolveToolPath(projectId, inputPath);
   if (!(await succeeds(stat(file)))) return { success: false, message: `文件不存在: ${inputPath}` };
 
-  const { format, streams } = await probeMedia(file, { timeoutMs: ANALYZE_MS, signal });
+  const options = { timeoutMs: ANALYZE_MS, signal };
+  const facts = await probeMedia(file, options);
+  const { format, streams } = facts;
+  const photoSize = isPhoto(facts) ? await getPhotoSize(file, facts, options) : undefined;
   const duration = Number(format.duration);
   const times = duration > 0 && { duration, durationFormatted: formatMinutesSeconds(duration) };
   const size = Number(format.size);
@@ -111,13 +128,16 @@ async function analyze({ projectId, inputPath }: FfmpegInput, signal: AbortSigna
       ...times,
       ...(size > 0 && { size: inMegabytes(size) }),
       ...(format.bit_rate && { bitrate: `${(Number(format.bit_rate) / 1000).toFixed(0)}kbps` }),
-      streams: streams.map(({ codec_type, codec_name, width, height, sample_rate, channels }) => ({
-        type: codec_type,
-        codec: codec_name,
-        ...(width && height && { resolution: `${width}x${height}` }),
-        sampleRate: sample_rate,
-        channels,
-      })),
+      streams: streams.map((stream) => {
+        const [width, height] = photoSize ?? uprightSize(stream);
+        return {
+          type: stream.codec_type,
+          codec: stream.codec_name,
+          ...(width && height && { resolution: `${width}x${height}` }),
+          sampleRate: stream.sample_rate,
+          channels: stream.channels,
+        };
+      }),
     },
     message: `分析完成: ${inputPath}`,
   };

@@ -1,6 +1,9 @@
+import { basename } from 'node:path';
 import { z } from 'zod';
+import { DEFAULT_EXPORT_PATH } from '../../common/compositions';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { placeForEarlierFilm } from '../../platform/media';
 import { buildWorkspaceSnapshot, enqueueZeravuraruRender } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
@@ -28,7 +31,11 @@ export function createZeravuraruRenderTool(): AgentTool {
         await assertCanonicalCompositionMigrated(call.projectId, episodeId);
         const snapshot = buildWorkspaceSnapshot(place);
         const taskId = await enqueueZeravuraruRender(snapshot, call, 'tool', getContextWorkflowStep(context));
-        return { success: true, taskId, message: `Zeravuraru render queued. Task ID: ${taskId}` };
+        const earlier = placeForEarlierFilm(snapshot.exportPath, call.format);
+        const kept = earlier
+          ? ` It will be ${DEFAULT_EXPORT_PATH}; the MP4 that is there stays as exports/${basename(earlier)}.`
+          : '';
+        return { success: true, taskId, message: `Zeravuraru render queued. Task ID: ${taskId}${kept}` };
       } catch (error) {
         return { success: false, message: `渲染提交失败: ${messageOf(error, 'Unknown')}` };
       }

@@ -49,7 +49,8 @@ async function findCuts(
 ): Promise<number[]> {
   // It becomes a part of a filter's text.
   if (!Number.isFinite(threshold)) throw new Error('The sensitivity must be a number');
-  const timeoutMs = Math.ceil(Math.max(30, duration * 2) * 1000);
+  // Only for an ffmpeg that hangs: a film from a phone takes a small machine many times its length.
+  const timeoutMs = Math.ceil(Math.max(300, duration * 20) * 1000);
   const watch = async (filter: string) => {
     const nowhere = ['-f', 'null', '-'];
     const work = drawing

@@ -48,7 +48,8 @@ async function drawScene(
   const pictures = ['-vf', [`fps=${rate}`, 'scale=240:-1', ...colours].join(','), '-q:v', '5'];
   const output = ['-frames:v', String(mostPerScene), '-f', 'image2', join(sceneFolder, THUMBNAIL)];
   await runFfmpeg([...stretch, ...pictures, ...output], {
-    timeoutMs: Math.ceil(Math.max(15, length * 5) * 1000),
+    // Only for an ffmpeg that hangs.
+    timeoutMs: Math.ceil(Math.max(150, length * 50) * 1000),
     signal,
   });
   return (await readdir(sceneFolder)).sort().map((name, index) => ({

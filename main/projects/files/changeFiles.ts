@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize } from 'node:path';
@@ -10,6 +11,7 @@ import {
   copyFileAtomic,
   isPathInside,
   putBesideOthers,
+  readRegularFile,
   readRegularText,
   renameWhenFree,
   withKeyedLock,
@@ -25,6 +27,7 @@ import {
 } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
+import { textOfBytes } from './textOfBytes';
 
 const CANVAS_SAVE_SILENCE_MS = 600;
 
@@ -91,7 +94,10 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
   }
   await assertProjectFolder(projectId);
   if (basename(target) !== 'canvas.json') {
-    await withKeyedLock(target, () => writeFileAtomic(target, content));
+    await withKeyedLock(target, async () => {
+      await keepUnreadable(target);
+      await writeFileAtomic(target, content);
+    });
     return { path: target };
   }
   return withCanvasLock(projectId, async () => {
@@ -103,6 +109,13 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
     if (merged !== stored) await writeFileAtomic(target, merged);
     return { path: target, ...(merged !== content && { content: merged }) };
   });
+}
+
+/** Letters that couldn't be read are no longer in what the window saves: the file stays beside the new one. */
+async function keepUnreadable(file: string): Promise<void> {
+  const stored = await readRegularFile(file).catch(() => undefined);
+  if (!stored || isUtf8(stored) || !textOfBytes(stored).includes('\uFFFD')) return;
+  await putBesideOthers(dirname(file), basename(file), (place) => copyFileAtomic(file, place));
 }
 
 /** Any other path would lead into the folder that the program was started in. */

@@ -53,6 +53,20 @@ test('documents are saved and read where they belong', async () => {
   await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('找不到该项目的文件夹');
 });
 
+test('letters that could not be read are still in a copy beside the saved text', async () => {
+  // A Greek text, cut off in the midst of what would be a Chinese letter.
+  const unreadable = Buffer.from('c1c2c3ffe1', 'hex');
+  putFile(projectId, 'old.md', unreadable);
+  putFile(projectId, 'chinese.md', Buffer.from('b5c6cbfe', 'hex'));
+  for (const name of ['old.md', 'chinese.md']) {
+    await save(name, 'first');
+    await save(name, 'second');
+  }
+  expect(readFileSync(join(getProjectDir(projectId), 'old (2).md'))).toEqual(unreadable);
+  const copies = readdirSync(getProjectDir(projectId)).filter((name) => name.includes('('));
+  expect(copies).toEqual(['old (2).md']);
+});
+
 test('saves and deletions of a file are done in the order of their requests', async () => {
   const at = { ...own, path: 'a.md' };
   for (let round = 0; round < 50; round++) {

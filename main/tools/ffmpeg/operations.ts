@@ -1,19 +1,31 @@
 import { isUtf8 } from 'node:buffer';
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { decodeText } from '../../../common/text';
+import { decodeText } from '../../../common/encoding';
 import { readRegularFile } from '../../../platform/files';
+import { LIMITER } from '../../../platform/media';
 import { inScratchFolder } from '../../folders';
 import {
+  cutExactly,
   encodersFor,
   type FfmpegOptions,
   FfmpegService,
+  hasSparsePictures,
+  isFilm,
+  isSound,
   letterbox,
   probeMedia,
+  runFfmpeg,
+  SHOWN_AT_START,
+  soundEncoder,
+  soundOf,
   stillColours,
+  takesSound,
   videoFilter,
+  WITHOUT_GAPS,
 } from '../../media';
 import type { FfmpegAction, FfmpegInput } from './ffmpegInput';
+import { layOutSubtitles } from './layOutSubtitles';
 
 type Field = keyof FfmpegInput;
 
@@ -53,7 +65,8 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     async make(call, { input, output }, write) {
       const filter =
         call.videoCodec === 'copy' ? [] : videoFilter(output, ...(await stillColours(input, output)));
-      return write(['-i', input, ...filter, ...encodersFor(output, call)]);
+      const timed = isSound(output) && call.audioCodec !== 'copy' ? await keepTimes(input) : [];
+      return write(['-i', input, ...filter, ...timed, ...encodersFor(output, call)]);
     },
     done: (call) => `格式转换完成: ${wayOf(call)}`,
   },
@@ -68,13 +81,9 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
       // The side that follows from the other one becomes even.
       const plain = `scale=${hasWidth ? width : -2}:${hasHeight ? height : -2}`;
       const filter = pad && hasWidth && hasHeight ? letterbox(width, height) : plain;
-      const encoding = encodersFor(output, { audioCodec: 'copy' });
-      return write([
-        '-i',
-        input,
-        ...videoFilter(output, filter, ...(await stillColours(input, output))),
-        ...encoding,
-      ]);
+      const colours = await stillColours(input, output);
+      const encoding = encodersFor(output, { audioCodec: await keepSound(input, output) });
+      return write(['-i', input, ...videoFilter(output, filter, ...colours), ...encoding]);
     },
     done: (call) => `分辨率调整完成: ${wayOf(call)}`,
   },
@@ -83,13 +92,13 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '从视频中提取音频（MP3/WAV/M4A）',
     needs: FROM_ONE,
     unit: 'KB',
-    make(call, { input }, write) {
+    async make(call, { input }, write) {
       const codecs = {
         mp3: ['-c:a', 'libmp3lame', '-q:a', String(call.quality ?? 2)],
         wav: ['-c:a', 'pcm_s16le', '-ar', '44100', '-ac', '2'],
         m4a: ['-c:a', 'aac', '-b:a', '192k'],
       };
-      return write(['-i', input, '-vn', ...codecs[soundFormatOf(call)]]);
+      return write(['-i', input, '-vn', ...(await keepTimes(input)), ...codecs[soundFormatOf(call)]]);
     },
     done: (call) => `音频提取完成: ${wayOf(call)} (.${soundFormatOf(call)})`,
   },
@@ -99,14 +108,22 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     needs: [...FROM_ONE, 'start'],
     unit: 'MB',
     async make({ start, duration, end, reEncode }, { input, output }, write) {
-      const length = await new FfmpegService().getDuration(input);
+      const facts = await probeMedia(input);
+      const length = Number(facts.format.duration) || 0;
+      const from = secondsOf(start!);
       // A copy would succeed, and hold nothing that a player shows.
-      if (length > 0 && secondsOf(start!) >= length)
-        throw new Error(`start ${start} 在文件结尾（${length} 秒）之后`);
+      if (length > 0 && from >= length) throw new Error(`start ${start} 在文件结尾（${length} 秒）之后`);
+      // A copy begins with the last picture before the start that is stored whole. Only these files can hide the rest.
+      const hidesBeginning = from === 0 || /\.(mp4|m4v|mov)$/i.test(output);
+      const needsEncoding =
+        !isSound(output) && isFilm(facts) && (!hidesBeginning || hasSparsePictures(facts));
+      if (reEncode || needsEncoding) {
+        const to = duration ? secondsOf(duration) : end ? secondsOf(end) - from : undefined;
+        return write(cutExactly(facts, input, output, { start: from, duration: to }));
+      }
       // Before the input: after it, a copy has no picture until the next one that is stored whole, often to its end.
       const stretch = ['-ss', start!, ...option('-t', duration), ...option('-to', end)];
-      const encoding = reEncode ? [...videoFilter(output), ...encodersFor(output)] : ['-c', 'copy'];
-      return write([...stretch, '-i', input, ...encoding]);
+      return write([...stretch, '-i', input, ...(await copy(input, output))]);
     },
     done({ inputPath, outputPath, start, duration, end }) {
       const stretch = duration ? `${start} +${duration}s` : end ? `${start} → ${end}` : start;
@@ -148,8 +165,10 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     needs: FROM_ONE,
     unit: 'KB',
     async make({ time, width = 1280 }, { input, output }, write) {
-      const filter = videoFilter(output, `scale=${width}:-1`, ...(await stillColours(input, output)));
-      return write(['-ss', time, '-i', input, '-frames:v', '1', '-update', '1', ...filter]);
+      const colours = await stillColours(input, output);
+      const filter = videoFilter(output, SHOWN_AT_START, `scale=${width}:-1`, ...colours);
+      const source = ['-noaccurate_seek', '-ss', time, '-i', input];
+      return write([...source, '-frames:v', '1', '-update', '1', ...filter]);
     },
     done: ({ inputPath, outputPath, time }) => `缩略图提取完成: ${inputPath} @ ${time} → ${outputPath}`,
   },
@@ -174,16 +193,24 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '字幕处理（烧录/软字幕/提取）',
     needs: ({ mode }) => (mode === 'burn' || mode === 'soft' ? [...FROM_ONE, 'subtitlePath'] : FROM_ONE),
     unit: 'MB',
-    make({ mode }, { input, output, subtitle }, write) {
+    async make({ mode }, { input, output, subtitle }, write) {
       if (mode !== 'burn' && mode !== 'soft') return write(['-i', input, '-map', '0:s:0']);
-      return withReadableText(subtitle, (readable) => {
-        if (mode === 'burn') {
-          const filter = videoFilter(output, `subtitles=filename=${escapeForFilter(readable)}`);
-          return write(['-i', input, ...filter, ...encodersFor(output, { audioCodec: 'copy' })]);
-        }
-        const codec = { '.mkv': 'srt', '.webm': 'webvtt' }[extname(output).toLowerCase()] ?? 'mov_text';
-        return write(['-i', input, '-i', readable, '-c', 'copy', '-c:s', codec]);
-      });
+      if (mode === 'burn') {
+        const encoding = encodersFor(output, { audioCodec: await keepSound(input, output) });
+        return withSubtitleFilter(subtitle, (filter) =>
+          write(['-i', input, ...videoFilter(output, filter), ...encoding]),
+        );
+      }
+      const codec = { '.mkv': 'srt', '.webm': 'webvtt' }[extname(output).toLowerCase()] ?? 'mov_text';
+      const { streams } = await probeMedia(input);
+      // Subtitles that are stored as pictures can't be written as text.
+      const present = streams.flatMap(({ codec_type, codec_name = '' }, index) =>
+        codec_type === 'subtitle' && !PICTURE_SUBTITLES.includes(codec_name) ? ['-map', `0:${index}`] : [],
+      );
+      const tracks = ['-map', '0:V', '-map', '0:a?', ...present, '-map', '1:0'];
+      return withReadableText(subtitle, async (readable) =>
+        write(['-i', input, '-i', readable, ...tracks, ...(await copy(input, output)), '-c:s', codec]),
+      );
     },
     done: (call) => `字幕处理完成 (${call.mode ?? 'extract'}): ${wayOf(call)}`,
   },
@@ -193,7 +220,7 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     needs: [...FROM_ONE, 'factor'],
     unit: 'MB',
     make({ factor, adjustAudio }, { input, output }, write) {
-      const pictures = videoFilter(output, `setpts=${(1 / factor!).toFixed(3)}*PTS`);
+      const pictures = videoFilter(output, `setpts=PTS/${factor}`);
       const sound = adjustAudio ? ['-af', tempoFilter(factor!)] : ['-an'];
       return write(['-i', input, ...pictures, ...encodersFor(output), ...sound]);
     },
@@ -206,13 +233,9 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     unit: 'MB',
     async make({ degrees = '90' }, { input, output }, write) {
       const turn = { 90: 'transpose=1', 180: 'transpose=2,transpose=2', 270: 'transpose=2' }[degrees];
-      const encoding = encodersFor(output, { audioCodec: 'copy' });
-      return write([
-        '-i',
-        input,
-        ...videoFilter(output, turn, ...(await stillColours(input, output))),
-        ...encoding,
-      ]);
+      const colours = await stillColours(input, output);
+      const encoding = encodersFor(output, { audioCodec: await keepSound(input, output) });
+      return write(['-i', input, ...videoFilter(output, turn, ...colours), ...encoding]);
     },
     done: (call) => `旋转 ${call.degrees ?? 90}° 完成: ${wayOf(call)}`,
   },
@@ -236,12 +259,14 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     unit: 'MB',
     async make({ replace, volume, shortest }, { input, audio, output }, write) {
       const alone = (filter: string) => ['-map', '0:v:0', '-map', '1:a:0', '-af', filter];
-      const hasSound = async () =>
-        (await probeMedia(input)).streams.some(({ codec_type }) => codec_type === 'audio');
+      const hasSound = async () => soundOf(await probeMedia(input)) !== undefined;
       let tracks = [...alone(`volume=${volume}`), ...(shortest ? ['-shortest'] : [])];
       // In a silent film there is nothing to mix with: the new sound is heard alone, for as long as the film lasts.
       if (!replace && !(await hasSound())) tracks = [...alone(`volume=${volume},apad`), '-shortest'];
-      else if (!replace) tracks = ['-filter_complex', '[0:a][1:a]amix=inputs=2:duration=first'];
+      else if (!replace) {
+        const mix = `[0:a][new]amix=inputs=2:duration=first:normalize=0,${LIMITER}`;
+        tracks = ['-filter_complex', `[1:a]volume=${volume}[new];${mix}`];
+      }
       return write(['-i', input, '-i', audio, ...tracks, ...encodersFor(output, { videoCodec: 'copy' })]);
     },
     done: ({ replace, inputPath, audioPath, outputPath }) =>
@@ -255,7 +280,7 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     make({ weights }, { inputs, output }, write) {
       const tracks = inputs.map((_, index) => `[${index}:a]`).join('');
       const shares = weights ? `:weights=${weights.join('|')}` : '';
-      const mix = `${tracks}amix=inputs=${inputs.length}:duration=first${shares}:normalize=0`;
+      const mix = `${tracks}amix=inputs=${inputs.length}:duration=first${shares}:normalize=0,${LIMITER}`;
       const encoding = encodersFor(output, { videoCodec: 'copy' });
       return write([...inputs.flatMap((input) => ['-i', input]), '-filter_complex', mix, ...encoding]);
     },
@@ -280,6 +305,8 @@ const PLATFORMS: Record<NonNullable<FfmpegInput['platform']>, Platform> = {
   bilibili: { crf: 20, audioBitrate: '192k' },
 };
 
+const PICTURE_SUBTITLES = ['hdmv_pgs_subtitle', 'dvd_subtitle', 'dvb_subtitle', 'xsub'];
+
 /** Of "90", "1:30" and "00:01:30.5". */
 const secondsOf = (time: string) => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
 
@@ -293,7 +320,40 @@ function soundFormatOf({ outputPath = '', format }: FfmpegInput): FfmpegInput['f
 
 /** One filter slows sound down to half its speed at most. */
 function tempoFilter(factor: number): string {
-  return factor < 0.5 ? `atempo=0.500,${tempoFilter(factor / 0.5)}` : `atempo=${factor.toFixed(3)}`;
+  return factor < 0.5 ? `atempo=0.5,${tempoFilter(factor / 0.5)}` : `atempo=${factor}`;
+}
+
+/** The encoder for a sound that may stay as it is: the usual one only where the output can't hold it. */
+async function keepSound(input: string, output: string): Promise<'copy' | undefined> {
+  const codec = soundOf(await probeMedia(input))?.codec_name;
+  return !codec || takesSound(output, codec) ? 'copy' : undefined;
+}
+
+async function copy(input: string, output: string): Promise<string[]> {
+  return ['-c', 'copy', ...soundEncoder(output, { audioCodec: await keepSound(input, output) })];
+}
+
+/** In a film the sound may begin later than the pictures. A file of its own would begin with it. */
+async function keepTimes(input: string): Promise<string[]> {
+  return isFilm(await probeMedia(input)) ? WITHOUT_GAPS : [];
+}
+
+/** The filter that burns subtitles in. */
+async function withSubtitleFilter<Result>(
+  subtitle: string,
+  work: (filter: string) => Promise<Result>,
+): Promise<Result> {
+  return withReadableText(subtitle, async (readable) => {
+    if (!['.srt', '.vtt'].includes(extname(subtitle).toLowerCase())) {
+      return work(`subtitles=filename=${escapeForFilter(readable)}`);
+    }
+    return inScratchFolder('subtitle-', async (folder) => {
+      const styled = join(folder, 'styled.ass');
+      await runFfmpeg(['-i', readable, styled]);
+      await writeFile(styled, layOutSubtitles(await readFile(styled, 'utf8')));
+      return work(`ass=filename=${escapeForFilter(styled)}:shaping=complex`);
+    });
+  });
 }
 
 /** ffmpeg reads UTF-8, and drops each line that is none: Windows programs save Chinese subtitles otherwise. */

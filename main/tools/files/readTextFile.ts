@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { markedEncodingOf } from '../../../common/text';
+import { markedEncodingOf } from '../../../common/encoding';
 import { readRegularFile } from '../../../platform/files';
 import { textOfBytes } from '../../projects';
 import { sha256Of } from '../proofs';

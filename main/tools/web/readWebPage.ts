@@ -1,4 +1,4 @@
-import { decodeMarkup } from '../../../common/text';
+import { decodeMarkup } from '../../../common/encoding';
 import { htmlToMarkdown } from './htmlToMarkdown';
 import { type Page, toPage } from './toPage';
 

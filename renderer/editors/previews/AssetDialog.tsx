@@ -1,9 +1,9 @@
 import { FolderOpen } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { assetTitle, type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
+import { decodeText } from '../../../common/encoding';
 import { messageOf } from '../../../common/errors';
 import { projectFile } from '../../../common/project';
-import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { showInFolder, useLoaded } from '../../stores';
 import { Button, Dialog, fetchMediaBytes, Notice } from '../../widgets';

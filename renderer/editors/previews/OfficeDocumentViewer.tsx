@@ -1,6 +1,6 @@
 import { FileQuestion, FolderOpen } from 'lucide-react';
 import { lazy, Suspense } from 'react';
-import { decodeText } from '../../../common/text';
+import { decodeText } from '../../../common/encoding';
 import { useTranslation } from '../../language';
 import { Button, EmptyState, Spinner } from '../../widgets';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import readWorkbook from 'read-excel-file/browser';
-import { decodeText } from '../../../common/text';
+import { decodeText } from '../../../common/encoding';
 import { useTranslation } from '../../language';
 import { useLoaded } from '../../stores';
 import { Spinner, Tabs } from '../../widgets';

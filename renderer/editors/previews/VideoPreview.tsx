@@ -24,7 +24,7 @@ interface VideoPreviewProps {
 /** Plays the latest film of the open project, or of one of its episodes. */
 export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
-  const { film, refusal, version, isRefreshing, refresh } = useExports(place);
+  const { film, replaced, fail, refusal, version, isRefreshing, refresh } = useExports(place);
   const { step, percent, media } = useFilmStep(place);
   const isOutdated = step === 'cut' || step === 'behind';
   // Media that are to be made come first: the bar has them made, and cut in.
@@ -58,7 +58,9 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
       </section>
     );
   }
-  const usual = t('videoPreview.subtitle');
+  const usual = replaced
+    ? t('videoPreview.standIn', { name: replaced, shown: film.name })
+    : t('videoPreview.subtitle');
   let subtitle = usual;
   if (step === 'rendering') subtitle = rendering;
   else if (isOutdated) subtitle = t(`pipeline.film.${step === 'cut' ? 'outdated' : 'behind'}`);
@@ -67,7 +69,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
       <header className="video-preview__head">
         {title ?? <h2>{t('videoPreview.title')}</h2>}
         <p
-          className={joinClassNames('tl-one-line', subtitle === usual && 'video-preview__usual')}
+          className={joinClassNames('tl-one-line', subtitle === usual && !replaced && 'video-preview__usual')}
           title={subtitle}
         >
           {subtitle}
@@ -85,6 +87,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
           src={`${projectFilePageUrl(place.projectId, film.path)}?v=${encodeURIComponent(version)}`}
           ariaLabel={film.name}
           controls="below"
+          onError={fail}
         />
       </div>
     </section>

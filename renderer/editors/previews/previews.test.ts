@@ -66,4 +66,8 @@ test.each([
     updatedAt: `2027-01-0${9 - at}T00:00:00Z`,
   }));
   expect(chooseExport(entries)?.name).toBe(chosen);
+  // Nothing stands in for one that can't be played, unless it once had its place.
+  expect(chooseExport(entries, `/p/exports/${chosen}`)?.name).toBe(chosen);
+  const kept = { ...entries[0]!, isDirectory: false, name: 'film 2.mp4', path: '/p/exports/film 2.mp4' };
+  expect(chooseExport([...entries, kept], `/p/exports/${chosen ?? kept.name}`)).toBe(kept);
 });

@@ -1,11 +1,19 @@
 import { useCallback, useEffect, useState } from 'react';
+import { isFinalExport, isKeptFilm } from '../../../common/compositions';
 import { type DirectoryEntry, episodeOf, type Place } from '../../../common/project';
 import { isVideoFileName, latestOnly, sortExports } from '../../stores';
 
-/** The finished film when there is one, in whichever format it was made last, else the newest video. */
-export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
+/**
+ * The finished film when there is one, in whichever format it was made last, else the newest video. Where that one
+ * turned out to be unplayable, the MP4 that had its place before is taken.
+ */
+export function chooseExport(
+  entries: readonly DirectoryEntry[],
+  unplayable?: string,
+): DirectoryEntry | undefined {
   const films = entries.filter(({ name, isDirectory }) => !isDirectory && isVideoFileName(name));
-  return sortExports(films)[0];
+  const [film, ...others] = sortExports(films);
+  return (film?.path === unplayable && others.find(({ name }) => isKeptFilm(name))) || film;
 }
 
 /** The latest film in the exports folder, looked for again whenever something in it changes. */
@@ -44,7 +52,23 @@ export function useExports(place: Place | undefined) {
     setRound((before) => before + 1);
     setRefreshing(false);
   }
-  const film = chooseExport(entries);
-  // For a new address each time, or the window would show the film it has kept.
-  return { film, refusal, version: `${round}-${film?.updatedAt}`, isRefreshing, refresh };
+  const [unplayable, setUnplayable] = useState<DirectoryEntry>();
+  const latest = chooseExport(entries);
+  const standIn = chooseExport(entries, latest?.path);
+  // A later render under the same name may be playable again.
+  const isBroken = latest !== undefined && unplayable?.updatedAt === latest.updatedAt;
+  const film = isBroken ? standIn : latest;
+  return {
+    film,
+    /** What can't be shown here, while the film that had its place before stands in for it. */
+    replaced:
+      film && isKeptFilm(film.name) ? entries.find(({ name }) => isFinalExport(name))?.name : undefined,
+    /** To be called when the film can't be played. Without a film to stand in for it the player says so itself. */
+    fail: standIn === film ? undefined : () => setUnplayable(latest),
+    refusal,
+    // For a new address each time, or the window would show the film it has kept.
+    version: `${round}-${film?.updatedAt}`,
+    isRefreshing,
+    refresh,
+  };
 }

@@ -102,7 +102,7 @@ export function ownFile({ tag, attributes }: PageElement): string {
   return (own || '').trim();
 }
 
-function readMedia(element: PageElement, elements: PageElement[]): Media[] {
+export function readMedia(element: PageElement, elements: PageElement[]): Media[] {
   const { attributes } = element;
   const address = mediaAddress(element, elements);
   if (!address) return [];

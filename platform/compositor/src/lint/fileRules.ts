@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { isMedia, mediaAddress, namedFiles, ownFile } from '../composition/Composition';
+import { isMedia, mediaAddress, namedFiles, ownFile, readMedia } from '../composition/Composition';
 import { isAnimated } from '../composition/isAnimated';
 import { contentOf, type PageElement, readElements } from '../composition/pageElements';
 import { isMovingDrawing } from '../composition/pictureKinds';
@@ -86,4 +86,21 @@ const hasAnimationsInTime = forEachElement(async (element, { workspace, text }) 
   return (await Promise.all(remarks)).flat();
 });
 
-export const fileRules = [findsFiles, hasAnimationsInTime];
+/** Shorter than this, nobody notices that the last picture stands. */
+const STILL_SECONDS = 0.5;
+
+/** A video that ends before its shot stands still until the next one. */
+const lastsAsLongAsItsShot = forEachElement(async (element, { elements, files }) => {
+  const [media] = element.tag === 'video' ? readMedia(element, elements) : [];
+  if (!media || media.loop || media.span.end === undefined) return [];
+  const { facts } = await files.media(media.address).catch(() => ({ facts: undefined }));
+  // Pictures tell no duration.
+  if (!facts?.video || !facts.duration) return [];
+  const missing = media.span.end - media.span.start - (facts.duration - media.sourceStart);
+  if (missing < STILL_SECONDS - 0.001) return [];
+  const advice = 'Shorten the shot, show something else there, or give the video the attribute loop.';
+  const message = `"${media.address}" ends ${missing.toFixed(1)} s before its shot, and stands still. ${advice}`;
+  return [warning('video-too-short', element.startTag, message)];
+});
+
+export const fileRules = [findsFiles, hasAnimationsInTime, lastsAsLongAsItsShot];

@@ -249,3 +249,22 @@ test('a page alone in a folder is only asked whether it can be used', async () =
     'error script-syntax 1',
   ]);
 });
+
+test('a video that ends half a second before its shot is named, unless it begins anew', async () => {
+  const film = join(mkdtempSync(join(tmpdir(), 'film-')), 'v.mkv');
+  ffmpeg('-f', 'lavfi', '-i', 'color=red:s=32x32:d=2', film);
+  const shot = (id: string, seconds: number, more = '') =>
+    `<video id="${id}" muted class="clip" src="v.mkv" data-start="0" data-duration="${seconds}" data-track-index="1" ${more}></video>`;
+  const shots = [
+    shot('a', 2.4),
+    shot('b', 2.6),
+    shot('c', 2, 'data-source-start="0.3"'),
+    shot('d', 1.8, 'data-source-start="0.8"'),
+    shot('e', 9, 'loop'),
+  ];
+  const findings = await lint(page(shots.join('\n')), { 'project.json': '{}', 'v.mkv': readFileSync(film) });
+  expect(findings.filter((finding) => finding.includes('video-too-short'))).toEqual([
+    'warning video-too-short 3',
+    'warning video-too-short 5',
+  ]);
+});

@@ -24,10 +24,14 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
   // The true time at which the film's clock would have stood at 0.
   let zero = 0;
 
+  const uncover = coverPage();
   const show = async (): Promise<void> => {
     setFilmPlays(plays);
     // At its very end every clip is over: the last picture stays, as in a film.
-    await film.seek(Math.min(time, end - 0.002)).catch(fail);
+    const shown = film.seek(Math.min(time, end - 0.002)).catch(fail);
+    // From here on only the clips of this moment are there.
+    uncover();
+    await shown;
     tell({ film: 'time', time, plays, ask });
   };
   const tick = async (): Promise<void> => {
@@ -56,6 +60,24 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
   if (unplayable) fail(`This preview cannot play ${unplayable}. A film can, unless the file is damaged.`);
   tell({ film: 'ready', outline: { ...outline, clips: clipsOfPage(outline) } });
   await show();
+}
+
+/**
+ * Until the film is ready all its clips lie on top of each other. To paint them takes minutes where there are hundreds
+ * of large photos. They are not hidden themselves: the animation library would take that for how they are to end.
+ */
+function coverPage(): () => void {
+  const style = document.createElement('style');
+  const still = 'transition: none !important;';
+  style.textContent = `html { opacity: 0 !important; ${still} }`;
+  document.documentElement.append(style);
+  return () => {
+    if (!style.isConnected) return;
+    // Taken away at once, the page would fade in where it has transitions.
+    style.textContent = `html { ${still} }`;
+    document.getAnimations();
+    style.remove();
+  };
 }
 
 function clipsOfPage({ start, duration }: Omit<FilmOutline, 'clips'>): FilmOutline['clips'] {

@@ -22,7 +22,16 @@ export function setFilmPlays(plays: boolean): void {
 /** The names of the files that this browser cannot play: it knows fewer kinds than a film may hold. */
 export function findUnplayable(): string {
   const elements = [...document.querySelectorAll<HTMLMediaElement>('video, audio')];
-  return fileNames(elements.filter(({ error }) => error));
+  return fileNames(elements.filter((element) => element.error || lacksPictures(element)));
+}
+
+const SOUND_FILE = /\.(mp3|wav|flac|m4a|aac|og[ga]|opus|aiff?|wma)([?#]|$)/i;
+
+/** Of a film in a way of writing that it doesn't know, a browser plays the sound alone, without a word. */
+function lacksPictures(element: HTMLMediaElement): boolean {
+  const isLoaded = element.readyState >= HTMLMediaElement.HAVE_METADATA;
+  const hasNone = element instanceof HTMLVideoElement && isLoaded && element.videoWidth === 0;
+  return hasNone && !SOUND_FILE.test(element.currentSrc);
 }
 
 /** Lets the page's own media elements follow the film: for the preview, where sound matters more than the exact frame. */

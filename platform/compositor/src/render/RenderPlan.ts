@@ -97,7 +97,8 @@ function frameRate(fps: number): FrameRate {
 export function processesForMachine(most = 8): number {
   const set = Number(process.env.ZERAVURARUS_PROCESSES);
   if (set >= 1) return Math.floor(set);
-  const byCores = usableCores() / 2;
+  // Each waits for its encoder and its disk now and then: with one for two cores some stood idle.
+  const byCores = usableCores() * 0.75;
   const byMemory = (0.7 * process.availableMemory()) / BROWSER_BYTES;
   return Math.max(1, Math.floor(Math.min(byCores, byMemory, most)));
 }

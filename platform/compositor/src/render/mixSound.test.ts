@@ -41,3 +41,21 @@ test('more sounds than a command line takes are all heard', async () => {
   }
   rmSync(folder, { recursive: true });
 });
+
+test.each(['mp3', 'm4a', 'flac', 'mkv'])('an excerpt from far inside an %s keeps its times', async (kind) => {
+  const folder = mkdtempSync(join(tmpdir(), 'sounds-'));
+  const file = join(folder, `beeps.${kind}`);
+  // Each second begins with a beep, which is a little louder than the one before.
+  const beeps = 'aevalsrc=if(lt(mod(t\\,1)\\,0.05)\\,floor(t)/50*sin(6283*t)\\,0):s=44100:d=40';
+  ffmpeg('-f', 'lavfi', '-i', beeps, file);
+  const media = { kind: 'audio', span: { start: 1, end: 4 }, sourceStart: 29.6, loop: false, volume: 1 };
+  const voice = { media, file, facts: { duration: 40, audio: { channels: 1 } } } as Voice;
+  // The film itself is made from its second second on.
+  await mixSound([voice], 2, 3, join(folder, 'sound'));
+  const bytes = readFileSync(join(folder, 'sound'));
+  const samples = new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2);
+  const first = samples.findIndex((level) => level > 8000) / 96_000;
+  expect(first).toBeCloseTo(0.4, 2);
+  expect(Math.max(...samples.subarray(0, 96_000)) / 32768).toBeCloseTo(31 / 50, 1);
+  rmSync(folder, { recursive: true });
+});

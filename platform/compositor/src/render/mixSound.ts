@@ -1,4 +1,5 @@
 import { rm, writeFile } from 'node:fs/promises';
+import { LIMITER } from '../../../media';
 import type { Media } from '../composition/Composition';
 import type { MediaFacts } from '../probeMedia';
 import { keepOutput } from '../runTool';
@@ -30,7 +31,7 @@ export async function mixSound(
     const part = voices.slice(first, first + VOICES_AT_ONCE);
     const isLast = first + part.length === voices.length;
     const sources = await Promise.all(
-      part.map((voice, index) => soundInput(voice, `${target}-loop-${first + index}`)),
+      part.map((voice, index) => soundInput(voice, `${target}-loop-${first + index}`, start)),
     );
     const moving = part.filter(({ levels }) => levels);
     const levelFiles = await Promise.all(
@@ -43,8 +44,7 @@ export async function mixSound(
     const inputs = [...part.map((_, index) => `[v${index}]`), ...(sum ? [`[${part.length}:a]`] : [])];
     const mix = [
       `${inputs.join('')}amix=inputs=${inputs.length}:normalize=0:duration=longest:dropout_transition=0`,
-      // Only what would be cut off at full scale is held down.
-      ...(isLast ? ['alimiter=limit=1:level=disabled:attack=1:release=50'] : []),
+      ...(isLast ? [LIMITER] : []),
       `apad=whole_len=${samples}`,
       `atrim=end_sample=${samples}`,
     ];
@@ -66,14 +66,32 @@ export async function mixSound(
  * The arguments that read a sound. Compressed ones end in a little silence, which would be heard at every joint of a
  * loop: these are repeated as samples, in a file of their own.
  */
-async function soundInput({ media, file, facts }: Voice, samples: string): Promise<string[]> {
-  if (!media.loop) return ['-i', `file:${file}`];
+async function soundInput(voice: Voice, samples: string, start: number): Promise<string[]> {
+  const { media, file, facts } = voice;
+  if (!media.loop) {
+    const skipped = skippedSeconds(voice, start);
+    return [...(skipped > 0 ? ['-ss', String(skipped)] : []), '-i', `file:${file}`];
+  }
   // These files tell their exact length, while their last piece of sound is a little longer.
   const isExact = /\.(m4a|m4v|mov|mp4)$/i.test(file) && facts.duration > 0;
   const filter = `${asStereo(facts)}${isExact ? `,apad,atrim=end=${facts.duration}` : ''}`;
   const source = ['-i', `file:${file}`, '-map', '0:a:0', '-af', filter];
   await keepOutput([...source, ...SAMPLES, 'pipe:1'], samples);
   return ['-stream_loop', '-1', ...SAMPLES, '-i', `file:${samples}`];
+}
+
+/** Formats whose sound is the same, to the sample, wherever reading begins. In others an excerpt could begin with a click. */
+const SEEKABLE = /\.(mp4|m4a|m4v|mov|mp3|wav|flac)$/i;
+
+/** What needs not be read of a sound: all but the ten seconds before its excerpt, which decoders may need. */
+function skippedSeconds(voice: Voice, start: number): number {
+  if (voice.media.loop || !SEEKABLE.test(voice.file)) return 0;
+  return Math.max(0, Math.floor(sourceStart(voice.media, start)) - 10);
+}
+
+/** Where in its file a sound begins to be heard. */
+function sourceStart({ sourceStart, span }: Media, start: number): number {
+  return sourceStart + Math.max(span.start, start) - span.start;
 }
 
 /** The part of a sound that the film holds, in seconds of the film. */
@@ -98,15 +116,10 @@ function asStereo({ audio }: MediaFacts): string {
 }
 
 /** @param level the input that holds its levels, if they change */
-function voiceChain(
-  { media, facts, levels }: Voice,
-  index: number,
-  start: number,
-  duration: number,
-  level: number,
-): string {
+function voiceChain(voice: Voice, index: number, start: number, duration: number, level: number): string {
+  const { media, facts, levels } = voice;
   const { from, to } = heardSpan(media, start, duration);
-  const sourceFrom = media.sourceStart + from - media.span.start;
+  const sourceFrom = sourceStart(media, start) - skippedSeconds(voice, start);
   const source = [
     `[${index}:a:0]${asStereo(facts)}`,
     `atrim=start=${sourceFrom.toFixed(6)}:end=${(sourceFrom + to - from).toFixed(6)}`,

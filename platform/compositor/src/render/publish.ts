@@ -1,6 +1,7 @@
 import { existsSync, renameSync } from 'node:fs';
 import { lstat, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
+import { placeForEarlierFilm } from '../../../media';
 import { isAlive, isTemporary } from '../running';
 
 /** Where the film grows until it is whole. The studio's file watcher passes over names that end so. */
@@ -13,13 +14,14 @@ function stemOf(output: string): string {
 }
 
 /** Puts the finished film, a file or a folder of pictures, in the place of whatever stands there. */
-export async function publish(finished: string, output: string): Promise<void> {
-  const aside = join(dirname(output), `${stemOf(output)}.${process.pid}.old.tmp`);
+export async function publish(finished: string, output: string, format = 'mp4'): Promise<void> {
+  const kept = placeForEarlierFilm(output, format);
+  const aside = kept ?? join(dirname(output), `${stemOf(output)}.${process.pid}.old.tmp`);
   const deadline = Date.now() + 1000;
   for (;;) {
     try {
       const [fresh, old] = await Promise.all([lstat(finished), lstat(output).catch(() => undefined)]);
-      if (fresh.isDirectory() || old?.isDirectory()) swap(finished, output, aside);
+      if (kept || fresh.isDirectory() || old?.isDirectory()) swap(finished, output, aside);
       else await rename(finished, output);
       break;
     } catch (error) {
@@ -29,7 +31,7 @@ export async function publish(finished: string, output: string): Promise<void> {
     }
   }
   // Only now: should the swap fail half-way, this is the earlier film.
-  await rm(isTemporary(aside), { recursive: true, force: true });
+  if (!kept) await rm(isTemporary(aside), { recursive: true, force: true });
 }
 
 /**

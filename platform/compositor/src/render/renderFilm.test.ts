@@ -418,7 +418,8 @@ test.concurrent('every format goes to the one output, in any order, and odd size
     }
   }
   expect(kinds).toMatchObject({ mp4: 'ftypisom', mov: 'ftypqt  ' });
-  expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
+  // The MP4 has made room for the pictures, and stays.
+  expect(readdirSync(join(folder, 'exports'))).toEqual(['film.mp4', 'final.mp4']);
 });
 
 test.concurrent('what is wrong is told in one sentence, and the earlier film stays', async () => {

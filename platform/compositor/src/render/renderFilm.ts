@@ -105,7 +105,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   report('Encode film');
   server.close();
   await encoder.finish();
-  await publish(unfinished, output);
+  await publish(unfinished, output, plan.format);
 }
 
 function hasVideo(facts: MediaFacts): facts is MediaFacts & { video: VideoFacts } {

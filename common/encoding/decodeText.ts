@@ -1,11 +1,15 @@
-/** The text of a file from any office: UTF-8, or what older Chinese programs write. */
+import { guessEncoding } from './guessEncoding';
+
+/** The text of a file from any office: UTF-8, or what older programs write, first of all Chinese ones. */
 export function decodeText(bytes: ArrayBuffer | Uint8Array): string {
   const marked = markedEncodingOf(bytes);
   if (marked) return new TextDecoder(marked).decode(bytes);
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    return new TextDecoder('gb18030').decode(bytes);
+    const encoding = guessEncoding(new Uint8Array(bytes));
+    // Node.js 20 loses the quotation marks of "windows-1252" where it need not expect more of the text.
+    return new TextDecoder(encoding).decode(bytes, { stream: encoding.startsWith('windows-') });
   }
 }
 

@@ -1,0 +1,2 @@
+export { decodeMarkup } from './decodeMarkup';
+export { decodeText, markedEncodingOf } from './decodeText';
