@@ -71,3 +71,20 @@ test.each<[string, [string, string, string][], string[]]>([
   const seen = findCastInShots(shots, { characters, locations }).get(shots.at(-1)!.id)!;
   expect(seen.flatMap(({ pictureUrl }) => pictureUrl ?? [])).toEqual(pictures);
 });
+
+test.each([
+  ['さくら', 'さくらは笑った', true],
+  ['さくら', 'さくらんぼを食べる', false],
+  ['ケンタ', '駅でケンタが待つ', true],
+  ['ケン', 'ケンカが始まる', false],
+  ['Ken', 'Kenが走る', true],
+  ['민준', '민준이 웃는다', true],
+  ['민준', '민준이는 학교에 갔다', true],
+  ['민준', '민준호가 왔다', false],
+  ['José', 'Jose\u0301 opens the door', true],
+  ['José', 'Joséphine opens the door', false],
+])('%s in "%s": %s', (name, description, isSeen) => {
+  const [shot] = rows(['', '—', description]);
+  const found = findCastInShots([shot!], { characters: [card('char-a', name)], locations: [] });
+  expect(found.get('s0')).toHaveLength(isSeen ? 1 : 0);
+});

@@ -58,8 +58,8 @@ export function findCastInShots(
 }
 
 function isInLight(shot: StoryboardShot, { id, label }: LocationTimeVariant): boolean {
-  const text = `${refOf(shot, 'locationRef')} ${sightOf(shot)}`.toLowerCase();
-  return [id, label].some((name) => placesOf(name.toLowerCase(), text).length > 0);
+  const text = `${refOf(shot, 'locationRef')} ${sightOf(shot)}`.normalize().toLowerCase();
+  return [id, label].some((name) => placesOf(name.normalize().toLowerCase(), text).length > 0);
 }
 
 /** In the wanted light, or in the first that is finished. */
@@ -124,14 +124,15 @@ function listNames<Member extends { id: string; name: string }>(
       // "Will" is somebody, and "will" is not; a single sign stands in many words.
       return short.trim().length > 1 ? { member, name: short } : [];
     })
-    .map(({ member, name }) => ({ member, name: name.trim() }))
+    .map(({ member, name }) => ({ member, name: name.normalize().trim() }))
     .sort((one, other) => other.name.length - one.name.length);
 }
 
 /** In the order of the text. A long name is no second one for whoever has a part of it. */
 function findNames<Member>(text: string, names: readonly Name<Member>[]): Member[] {
   const found = new Map<Member, number>();
-  let left = text;
+  // Some programs write "é" as two signs.
+  let left = text.normalize();
   for (const { member, name } of names) {
     for (const at of placesOf(name, left)) {
       found.set(member, Math.min(at, found.get(member) ?? at));
@@ -141,19 +142,38 @@ function findNames<Member>(text: string, names: readonly Name<Member>[]): Member
   return [...found].sort(([, one], [, other]) => one - other).map(([member]) => member);
 }
 
-/** Where a name stands for itself. Chinese has no gaps between words; ids go on in any letter. */
+const HAN = /\p{Script=Han}/u;
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}ー]/u;
+const HANGUL = /\p{Script=Hangul}/u;
+const LETTER = /[\p{L}\p{N}_-]/u;
+/** What Korean writes behind a name, without a gap. */
+const PARTICLES =
+  /^이?(가|은|는|을|를|의|에게서?|에서?|와|과|도|만|으?로|한테|께서?|까지|부터|이?랑|하고|처럼|보다|아|야)?(?![\p{L}\p{N}])/u;
+
+/** Where a name stands for itself. Chinese and Japanese have no gaps between words; ids go on in any letter. */
 function placesOf(name: string, text: string): number[] {
   if (!name) return [];
   const isId = /^(char|loc)-/.test(name);
-  const goesOn = (inside: string, outside: string) => {
-    const isHan = /\p{Script=Han}/u.test(inside);
-    if (isHan && !isId) return false;
-    return /[\p{L}\p{N}_-]/u.test(outside) && (isHan || !/\p{Script=Han}/u.test(outside));
-  };
   const places: number[] = [];
   for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + name.length)) {
     const end = at + name.length;
-    if (!goesOn(name[0]!, text.charAt(at - 1)) && !goesOn(name.at(-1)!, text.charAt(end))) places.push(at);
+    /** Whether the word goes on beyond the name at one of its ends. */
+    const goesOn = (inside: string, outside: string, border: number) => {
+      if (!LETTER.test(outside)) return false;
+      if (isId) return !(!HAN.test(inside) && HAN.test(outside));
+      if (HAN.test(inside) || HAN.test(outside)) return false;
+      if (KANA.test(inside)) return !isBetweenWords(text, border);
+      if (HANGUL.test(inside) && border === end) return !PARTICLES.test(text.slice(end));
+      return !KANA.test(outside);
+    };
+    if (!goesOn(name[0]!, text.charAt(at - 1), at) && !goesOn(name.at(-1)!, text.charAt(end), end))
+      places.push(at);
   }
   return places;
+}
+
+const japanese = new Intl.Segmenter('ja', { granularity: 'word' });
+
+function isBetweenWords(text: string, border: number): boolean {
+  return japanese.segment(text).containing(border)?.index === border;
 }

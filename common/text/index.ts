@@ -1,6 +1,7 @@
 export { createTranslator } from './createTranslator';
 export { cutText } from './cutText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';
+export { isRightToLeft } from './isRightToLeft';
 export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';
 export { quoteNames } from './quoteNames';
 export { stripTags } from './stripTags';

@@ -48,15 +48,22 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
     return [...slide.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text);
   };
   expect(textOf(1)).toEqual(expect.arrayContaining(['Tea / Milk: a story', 'Part A', 'Part D', '4']));
-  expect(textOf(2)).toEqual(expect.arrayContaining(['Part A', '4th', '01', 'Said: Part A.', '02']));
-  expect(textOf(3)).toEqual(expect.arrayContaining(['Part B', '4th', 'Said: Part B.', '03']));
+  expect(textOf(2)).toEqual(expect.arrayContaining(['Part A', '4th', '02']));
+  expect(textOf(3)).toEqual(expect.arrayContaining(['Part B', '4th', '03']));
   expect(textOf(4)).toEqual(expect.arrayContaining(['Part C', '04']));
-  expect(textOf(5)).toEqual(expect.arrayContaining(['04', '05']));
-  expect(textOf(11)).toEqual(expect.arrayContaining(['10', '11']));
-  // On the slide stands what fits; what is said is in the notes as a whole.
-  expect(textOf(2).join()).not.toContain('At length');
+  // The audience never reads what is said: that is in the notes, on pages as wide as their text.
+  expect([2, 3, 4].flatMap(textOf).join()).not.toContain('Said');
   expect(strFromU8(files['ppt/notesSlides/notesSlide2.xml']!)).toContain(long.trim());
+  expect(strFromU8(files['ppt/presentation.xml']!)).toContain('<p:notesSz cx="6858000" cy="9144000"/>');
   expect([2, 3, 4, 5].flatMap(textOf)).not.toContain('5th');
+});
+
+test('Arabic and Hebrew begin at the right, also in a list of several languages', async () => {
+  const sections = [{ title: 'שלום Tessaloom', slideContent: ['مرحبا', 'Hello', '你好'] }];
+  const { filePath } = await callTool(createGeneratePptTool(), { projectId, title: 'Tea', sections });
+  const slide = strFromU8(unzipSync(readFileSync(filePath))['ppt/slides/slide2.xml']!);
+  const fromRight = [...slide.matchAll(/<a:pPr rtl="1"\s+algn="r".*?<a:t>([^<]*)/g)].map(([, text]) => text);
+  expect(fromRight).toEqual(['שלום Tessaloom', 'مرحبا']);
 });
 
 test('a deck that is made again leaves the one that the user has corrected', async () => {

@@ -1,5 +1,6 @@
 import type PptxGenJS from 'pptxgenjs';
 import type { DeliverableScript, DeliverableSection } from '../../../common/generation';
+import { isRightToLeft } from '../../../common/text';
 import { sectionTitle } from './parseScript';
 
 // In inches.
@@ -46,6 +47,7 @@ function fillSlide(
   { title, narration, slideContent }: DeliverableSection,
   index: number,
 ): void {
+  const directed = (text: string) => (isRightToLeft(text) ? { rtlMode: true, align: 'right' as const } : {});
   const filled = (color: string) => ({ fill: { color }, line: { color, transparency: 100 } });
   slide.background = { color: BACKGROUND };
   slide.addShape('rect', { ...at(0.5, 0.45, 0.18, 5.9), ...filled(ACCENT) });
@@ -56,6 +58,7 @@ function fillSlide(
     color: MUTED,
     bold: false,
     margin: 0,
+    ...directed(scriptTitle),
   });
   slide.addText(printable(title).trim() || sectionTitle(index), {
     ...at(0.9, 0.9, 11.4, 0.8),
@@ -64,13 +67,14 @@ function fillSlide(
     bold: true,
     color: TEXT,
     margin: 0,
+    ...directed(title),
   });
 
   const lines = slideContent.map((line) => printable(line).trim()).filter(Boolean);
   slide.addText(
     (lines.length > 0 ? lines : ['Overview pending']).map((text) => ({
       text,
-      options: { bullet: { indent: 18 }, breakLine: true },
+      options: { bullet: { indent: 18 }, breakLine: true, ...directed(text) },
     })),
     {
       ...at(1.05, 1.95, 10.8, 3.7),
@@ -93,6 +97,7 @@ function fillSlide(
     color: MUTED,
     margin: 0,
     fit: 'shrink',
+    ...directed(said),
   });
 }
 

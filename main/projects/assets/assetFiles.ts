@@ -195,7 +195,8 @@ async function assertListedPath(projectId: string, path: string): Promise<string
 /** Keeps the given bytes, or a copy of a local file, in the folder of its kind; replaces a file of that name. */
 export async function uploadProjectAsset(upload: AskOf<'asset:upload'>): Promise<ProjectAsset> {
   const { projectId, data, sourcePath, episodeId } = upload;
-  const name = assertSafePathSegment(upload.fileName, 'file name');
+  // A Mac writes accents and Korean letters in parts; nobody who types the name would find the file.
+  const name = assertSafePathSegment(upload.fileName.normalize(), 'file name');
   const type = assetTypeOfFile(name);
   if (!type) throw new Error(`Unsupported asset type: ${name}`);
   const assets = episodeId ? episodeAssetsDir(projectId, episodeId) : projectAssetsDir(projectId);

@@ -1,6 +1,7 @@
 import type PptxGenJS from 'pptxgenjs';
 import { layoutDeckBulletsWithBrief, layoutDeckNumberedCards, layoutDeckStepSequence } from './deckLayouts';
 import { DECK_PALETTE, type DeckSection, draw, HEIGHT, LEFT, readable, shorten, write } from './deckStyle';
+import { fitNotes } from './fitNotes';
 
 /** They take turns. */
 const LAYOUTS = [layoutDeckBulletsWithBrief, layoutDeckNumberedCards, layoutDeckStepSequence];
@@ -21,12 +22,13 @@ export async function buildDeck(title: string, sections: DeckSection[]): Promise
     const slide = deck.addSlide();
     slide.background = { color: DECK_PALETTE.cream };
     draw(slide, 'rect', [0, 0, 0.22, HEIGHT], 'primary');
-    LAYOUTS[index % LAYOUTS.length]!(slide, section, index);
+    const number = slideNumber(index + 2);
+    LAYOUTS[index % LAYOUTS.length]!(slide, section, number);
     const said = readable(section.narration);
     if (said) slide.addNotes(said);
-    addDeckFooter(slide, title, index + 2);
+    addDeckFooter(slide, title, number);
   }
-  return (await deck.write({ outputType: 'nodebuffer' })) as Uint8Array;
+  return fitNotes((await deck.write({ outputType: 'nodebuffer' })) as Uint8Array);
 }
 
 function addDeckTitleSlide(deck: PptxGenJS, title: string, sections: DeckSection[]): void {
@@ -52,9 +54,10 @@ function addDeckTitleSlide(deck: PptxGenJS, title: string, sections: DeckSection
   }
 }
 
-function addDeckFooter(slide: PptxGenJS.Slide, title: string, number: number): void {
+const slideNumber = (number: number) => String(number).padStart(2, '0');
+
+function addDeckFooter(slide: PptxGenJS.Slide, title: string, number: string): void {
   write(slide, shorten(title, 58), [LEFT, 5.22, 7.5, 0.18], ['body', 8, 'muted']);
-  const page = String(number).padStart(2, '0');
-  write(slide, page, [9.08, 5.18, 0.35, 0.25], ['label', 9, 'primary'], { bold: true, align: 'right' });
+  write(slide, number, [9.08, 5.18, 0.35, 0.25], ['label', 9, 'primary'], { bold: true, align: 'right' });
   draw(slide, 'rect', [9.5, 5.28, 0.25, 0.04], 'secondary');
 }

@@ -1,14 +1,5 @@
 import type PptxGenJS from 'pptxgenjs';
-import {
-  type DeckSection,
-  draw,
-  firstSentences,
-  LEFT,
-  pptSoftShadow,
-  shorten,
-  WIDTH,
-  write,
-} from './deckStyle';
+import { type Box, type DeckSection, draw, LEFT, pptSoftShadow, shorten, WIDTH, write } from './deckStyle';
 
 const MOST_POINTS = 4;
 const SHRINK = { fit: 'shrink' } as const;
@@ -16,13 +7,13 @@ const CENTRED = { align: 'center', bold: true } as const;
 
 const pointsOf = ({ slideContent }: DeckSection) => slideContent.slice(0, MOST_POINTS);
 
-/** The points on the left, beside a dark panel with the first words of what is said. */
+/** The points on the left, beside a dark panel with the number of the slide. */
 export function layoutDeckBulletsWithBrief(
   slide: PptxGenJS.Slide,
   section: DeckSection,
-  index: number,
+  number: string,
 ): void {
-  const { title, narration } = section;
+  const { title } = section;
   write(slide, shorten(title, 72), [LEFT, 0.5, 4.35, 0.78], ['title', 30, 'ink'], { bold: true, ...SHRINK });
   const bullets = pointsOf(section).map((point) => ({
     text: shorten(point, 92),
@@ -31,23 +22,14 @@ export function layoutDeckBulletsWithBrief(
   if (bullets.length > 0) {
     write(slide, bullets, [0.72, 1.55, 4.25, 2.1], ['body', 15, 'ink'], { paraSpaceAfter: 8, ...SHRINK });
   }
-  draw(slide, 'rect', [5.55, 0.65, 3.9, 3.58], 'primary', { shadow: pptSoftShadow() });
-  draw(slide, 'ellipse', [6.04, 1, 0.62, 0.62], 'accent');
-  write(
-    slide,
-    String(index + 1).padStart(2, '0'),
-    [6.05, 1.16, 0.6, 0.18],
-    ['label', 10, 'primary'],
-    CENTRED,
-  );
-  const brief = firstSentences(narration, 170) || shorten(title, 170);
-  const quiet = { italic: true, margin: 0.05, ...SHRINK };
-  write(slide, brief, [6.05, 1.92, 2.85, 1.42], ['body', 14, 'white'], quiet);
+  const panel: Box = [5.55, 0.65, 3.9, 3.58];
+  draw(slide, 'rect', panel, 'primary', { shadow: pptSoftShadow() });
+  write(slide, number, panel, ['title', 115, 'accent'], { ...CENTRED, valign: 'middle' });
 }
 
-/** The points on four cards, over a band with what is said. */
+/** The points on four cards, over a band. */
 export function layoutDeckNumberedCards(slide: PptxGenJS.Slide, section: DeckSection): void {
-  const { title, narration } = section;
+  const { title } = section;
   write(slide, shorten(title, 68), [LEFT, 0.45, 8.8, 0.55], ['title', 28, 'primary'], {
     bold: true,
     ...SHRINK,
@@ -60,8 +42,6 @@ export function layoutDeckNumberedCards(slide: PptxGenJS.Slide, section: DeckSec
     write(slide, shorten(point, 92), [x + 0.92, y + 0.22, 2.82, 0.55], ['body', 13, 'ink'], SHRINK);
   }
   draw(slide, 'rect', [0, 4.38, WIDTH, 0.48], 'primary');
-  const said = firstSentences(narration, 150);
-  write(slide, said, [LEFT, 4.52, 8.9, 0.15], ['body', 10, 'accent'], { italic: true, ...SHRINK });
 }
 
 /** The points as steps along a line, above and below it in turn. */

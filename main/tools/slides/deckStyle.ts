@@ -1,11 +1,12 @@
 import type PptxGenJS from 'pptxgenjs';
+import { isRightToLeft } from '../../../common/text';
 
 /** One section of the outline that becomes a slide. */
 export interface DeckSection {
   title: string;
   /** The points on the slide. */
   slideContent: string[];
-  /** What is said to it: as a whole in the notes, and on some slides its beginning. */
+  /** What is said to it. It stands in the notes alone. */
   narration: string;
 }
 
@@ -41,7 +42,19 @@ export function write(
   style: PptxGenJS.TextPropsOptions = {},
 ): void {
   const face = { fontFace: FONTS[font], fontSize: size, color: DECK_PALETTE[colour] };
-  slide.addText(text, { ...placed(box), ...face, margin: 0, lang: 'zh-CN', ...style });
+  const whole = { ...placed(box), ...face, margin: 0, lang: 'zh-CN', ...style };
+  if (typeof text === 'string') return void slide.addText(text, { ...whole, ...inItsDirection(text, style) });
+  const paragraphs = text.map((paragraph) => ({
+    ...paragraph,
+    options: { ...paragraph.options, ...inItsDirection(paragraph.text ?? '', style) },
+  }));
+  slide.addText(paragraphs, whole);
+}
+
+/** Arabic and Hebrew begin at the right. */
+export function inItsDirection(text: string, { align }: PptxGenJS.TextPropsOptions = {}) {
+  if (!isRightToLeft(text)) return {};
+  return { rtlMode: true, align: align === 'center' ? align : ('right' as const) };
 }
 
 /** Draws a filled shape without an outline. */
@@ -64,18 +77,6 @@ export function pptSoftShadow(): PptxGenJS.ShadowProps {
 /** The text without the signs that no deck may hold. */
 export function readable(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]+/gu, ' ').trim();
-}
-
-/** As many whole sentences as fit; nothing when the first is too long already. */
-export function firstSentences(text: string, most: number): string {
-  let fitting = '';
-  for (const sentence of shorten(text, Number.POSITIVE_INFINITY).match(
-    /.*?(?:[。！？!?]+|[.](?=\s|$)|$)\s*/gu,
-  ) ?? []) {
-    if ([...(fitting + sentence).trim()].length > most) break;
-    fitting += sentence;
-  }
-  return fitting.trim();
 }
 
 /** At most so many letters, without the signs that no slide may hold: with one of them the whole deck does not open. */
