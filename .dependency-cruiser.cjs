@@ -42,12 +42,12 @@ module.exports = {
     {
       name: 'windows-ask-through-the-bridge',
       comment:
-        'Ask main/ through appBridge. For windows too are only the names of the agent framework, how it counts, and what is a secret.',
+        'Ask main/ through appBridge. For windows too are only the names of the agent framework, how it counts, what is a secret, and how Markdown is read.',
       severity: 'error',
       from: { path: '^renderer/' },
       to: {
         path: '^(main|platform|tests|scripts)/',
-        pathNot: '^platform/(agents/(names|memory/tokens)|secrets/index)\\.ts$',
+        pathNot: '^platform/(agents/(names|memory/tokens)|(secrets|markdown)/index)\\.ts$',
       },
     },
     {

@@ -14,7 +14,7 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
  */
 const patience = {
   setupFiles: ['tests/patience.ts', 'tests/homeOnWindows.ts'],
-  expect: { poll: { timeout: 120_000 } },
+  expect: { poll: { timeout: Number(process.env.TEST_PATIENCE_MS ?? 120_000) } },
   testTimeout: 180_000,
   hookTimeout: 180_000,
 };

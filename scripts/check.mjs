@@ -1,8 +1,18 @@
 // `npm test`: readies the machine, then types, linter, import rules, unit and end-to-end tests.
+// `npm test FILE ...`: these tests alone.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { buildIfChanged } from './buildIfChanged.mjs';
 import { root, setUp } from './setup.mjs';
+
+const names = process.argv.slice(2);
+// At one's desk something that never comes should say so soon. Tests beside the code need no whole program either.
+if (names.length > 0 && !names.some((name) => name.includes('e2e'))) {
+  process.env.TEST_PATIENCE_MS ??= '10000';
+  process.exit(
+    (await run('tests', 'vitest/vitest.mjs', ['run', '--project', 'unit', ...names], 'inherit')) ? 0 : 1,
+  );
+}
 
 setUp({ everything: true });
 buildIfChanged();
@@ -10,6 +20,10 @@ buildIfChanged();
 process.env.TEST_COMPOSITOR = join(process.env.TESSALOOM_DIST ?? join(root, 'dist'), 'platform/compositor');
 
 const FOLDERS = ['bridge', 'common', 'locales', 'main', 'platform', 'renderer'];
+
+if (names.length > 0) {
+  process.exit((await run('tests', 'vitest/vitest.mjs', ['run', ...names], 'inherit')) ? 0 : 1);
+}
 
 const checks = await Promise.all([
   run('types', 'typescript/bin/tsc', ['-p', '.']),

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 /** Limits only end what hangs: how long something takes is the machine's business, and it may have others. */
-const HANGS_MS = 120_000;
+const HANGS_MS = Number(process.env.TEST_PATIENCE_MS ?? 120_000);
 
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options) => waitFor(callback, patient(options));

@@ -1,2 +1,1 @@
-export { MARKDOWN_DIALECT } from './dialect';
 export { isMereHeading } from './isMereHeading';

@@ -11,10 +11,12 @@ export interface AppSettings {
   searxng: Partial<WebSearchSettings>;
   mcpServers: McpServerConfig[];
   proxyRoutes: ProxyRouteConfig[];
+  /** Kept in the file, and without effect. */
   outputDir?: string;
   /** Where projects lie; empty means the folder "projects" of the app folder. */
   projectDir?: string;
   defaultResolution?: string;
+  /** Kept in the file, and without effect. */
   defaultVoice?: string;
   theme?: Theme;
   language?: UiLanguage;

@@ -1,5 +1,5 @@
 // The table of panels and docks, a row a kind, is nodePanels.ts.
-export { AddPicture, FRAME_RATIOS, NumberField, PictureSlot, Pills, useAvailability } from './fields';
+export { AddPicture, FRAME_RATIOS, PictureSlot, Pills, useAvailability } from './fields';
 export { closeNodePanel } from './frame/closeNodePanel';
 export { PanelFrame, PanelTitle } from './frame/PanelFrame';
 export { TrackSlider } from './frame/TrackSlider';

@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type KeyboardEvent, useState } from 'react';
 import ReactMarkdown from 'react-markdown';
 import type { Announcement } from '../../common/home';
+import { MARKDOWN_DIALECT } from '../../platform/markdown';
 import { useTranslation } from '../language';
 import { isHttpUrl } from '../stores';
 import { Checkbox, IconButton } from '../widgets';
@@ -109,6 +110,7 @@ function AnnouncementBody({ markdown }: { markdown: string }) {
   return (
     <div className="announcement__body">
       <ReactMarkdown
+        remarkPlugins={MARKDOWN_DIALECT}
         allowedElements={BODY_ELEMENTS}
         unwrapDisallowed
         urlTransform={(url) => (isHttpUrl(url) ? url : '')}

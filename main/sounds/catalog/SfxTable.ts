@@ -1,7 +1,6 @@
 import type { SfxCatalogEntry } from '../../../common/sounds';
-import type { Database, SqlRow } from '../../../platform/database';
+import { addMissingColumn, type Database, type SqlRow } from '../../../platform/database';
 import { HostedCatalog, isNotOff, numberOr, textList, textOr } from '../../remote';
-import { addMissingColumns } from './addMissingColumns';
 
 const TEXT = 'TEXT NOT NULL';
 const LATER_TEXT = `${TEXT} DEFAULT ''`;
@@ -42,7 +41,9 @@ export type SfxPlace = Pick<SfxCatalogEntry, 'id' | 'name' | 'sortOrder' | 'sour
 export class SfxTable {
   constructor(private readonly database: Database) {
     database.script(CATALOG.schema);
-    addMissingColumns(database, 'sfx_catalog_cache', ['category', 'category_id', 'category_name']);
+    for (const column of ['category', 'category_id', 'category_name']) {
+      addMissingColumn(database, 'sfx_catalog_cache', column, "TEXT NOT NULL DEFAULT ''");
+    }
     database.script(INDEX);
   }
 

@@ -4,12 +4,12 @@ import { rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import type { JianyingApp, SfxCatalogEntry, UserSfxMetadata } from '../../../common/sounds';
-import type { Database, SqlRow } from '../../../platform/database';
+import { addMissingColumn, type Database, type SqlRow } from '../../../platform/database';
 import { copyFileAtomic, withKeyedLock } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { textList } from '../../remote';
 import { explainFailure } from '../../requests';
-import { addMissingColumns } from '../catalog/addMissingColumns';
+
 import { buildSfxlibUrl } from '../schemes/sfxAudioUrls';
 import { hashFile } from './hashFile';
 import { type JianyingPathEnv, resolveJianyingCachePath } from './jianyingCachePaths';
@@ -58,7 +58,9 @@ export class UserSfxCatalogService {
     this.libraryDir = libraryDir;
     this.pathEnv = jianyingPathEnv;
     db.script(SCHEMA);
-    addMissingColumns(db, 'user_sfx_catalog', ['category_id', 'category_name']);
+    for (const column of ['category_id', 'category_name']) {
+      addMissingColumn(db, 'user_sfx_catalog', column, "TEXT NOT NULL DEFAULT ''");
+    }
     db.script(INDEX);
     mkdirSync(libraryDir, { recursive: true });
   }

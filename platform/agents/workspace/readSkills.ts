@@ -68,15 +68,16 @@ export function readFrontMatter(content: string): ((key: string) => string) | un
   return (key) => fieldOf(lines, key);
 }
 
-/** The rest of the key's line without quotes, or the indented lines under a ">" or "|". */
+/** The rest of the key's line, and the indented lines below it: formatters break long ones with or without a sign. */
 function fieldOf(lines: string[], key: string): string {
   const place = lines.findIndex((line) => line.startsWith(`${key}:`));
-  const value = (lines[place] ?? '').slice(key.length + 1).trim();
-  if (!/^[>|][+-]?$/.test(value)) return value.replace(/^["']|["']$/g, '');
+  if (place < 0) return '';
   const end = lines.findIndex((line, index) => index > place && /^\S/.test(line));
-  return lines
-    .slice(place + 1, end < 0 ? undefined : end)
+  const [first = '', ...below] = lines.slice(place, end < 0 ? undefined : end);
+  const value = first.slice(key.length + 1).trim();
+  return [/^[>|][+-]?$/.test(value) ? '' : value, ...below]
     .map((line) => line.trim())
     .join(' ')
-    .trim();
+    .trim()
+    .replace(/^["']|["']$/g, '');
 }

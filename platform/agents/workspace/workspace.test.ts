@@ -12,6 +12,7 @@ import {
   type ToolMap,
   WORKSPACE_TOOL_IDS,
 } from '..';
+import { readFrontMatter } from './readSkills';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -151,3 +152,12 @@ test.skipIf(process.platform === 'win32')(
     expect(await notes).toMatchObject({ success: false });
   },
 );
+
+test.each([
+  ['description: >-\n  Long ones,\n  as formatters write them', 'Long ones, as formatters write them'],
+  ['description:\n  Begins below\nlicense: MIT', 'Begins below'],
+  ['description: Goes on\n  below\nlicense: MIT', 'Goes on below'],
+  ['description: "In quotes,\n  too"', 'In quotes, too'],
+])('the front matter %j', (front, description) => {
+  expect(readFrontMatter(`---\nname: a\n${front}\n---\n`)?.('description')).toBe(description);
+});

@@ -24,8 +24,7 @@ import {
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
 import { useCanvasStore } from '../../stores';
-import { Button, IconButton, Spinner } from '../../widgets';
-import { NumberField } from '../fields';
+import { Button, IconButton, NumberField, Spinner } from '../../widgets';
 import { useDockEscape } from '../frame/useDockEscape';
 import { useDockKeys } from '../frame/useDockKeys';
 import type { NodeDockProps } from '../panelTypes';

@@ -18,8 +18,8 @@ import {
 } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { selectAspectRatio, useProjectStore } from '../../stores';
-import { Notice, Select } from '../../widgets';
-import { FormLabel, NumberField, PromptField, Setting, Settings, StorageNote, usePrompt } from '../fields';
+import { Notice, NumberField, Select } from '../../widgets';
+import { FormLabel, PromptField, Setting, Settings, StorageNote, usePrompt } from '../fields';
 import { FrameSettings } from '../fields/FrameSettings';
 import { FilmResult } from '../film/FilmResult';
 import { GenerationPanel } from '../frame/GenerationPanel';

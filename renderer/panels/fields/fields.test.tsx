@@ -4,7 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { create } from 'zustand';
 import { renderForTest } from '../../renderForTest';
 import { useCanvasStore } from '../../stores';
-import { NumberField, usePartedPrompt } from '.';
+import { NumberField } from '../../widgets';
+import { usePartedPrompt } from '.';
 
 const START = { prompt: 'sea | waves', rate: 24, frames: 240 };
 /** The data of a node. */

@@ -9,11 +9,11 @@ import {
 import { ASPECT_RATIOS, type Resolution, resolveVideoSize } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { selectAspectRatio, useProjectStore } from '../../stores';
+import { NumberField } from '../../widgets';
 import {
   FormLabel,
   FrameShape,
   ModelSetting,
-  NumberField,
   Pills,
   PromptField,
   Setting,

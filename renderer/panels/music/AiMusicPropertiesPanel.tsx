@@ -11,8 +11,8 @@ import {
 import { AI_MUSIC_MODEL_ID } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { roundAndClamp, useSettingsStore } from '../../stores';
-import { Input, Notice, Select, useToastStore } from '../../widgets';
-import { FormLabel, ModelSetting, NumberField, Settings, usePrompt, useTypedField } from '../fields';
+import { Input, Notice, NumberField, Select, useToastStore, useTypedField } from '../../widgets';
+import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
 import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';

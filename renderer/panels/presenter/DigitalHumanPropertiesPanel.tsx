@@ -3,11 +3,10 @@ import { formatMinutesSeconds } from '../../../common/text';
 import { resolveVideoSizeForDimensions } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
-import { Badge, Button } from '../../widgets';
+import { Badge, Button, NumberField } from '../../widgets';
 import {
   FormLabel,
   MissingModel,
-  NumberField,
   PictureSlot,
   Setting,
   Settings,

@@ -15,17 +15,8 @@ import {
 import { nearestAspectRatio, RESOLUTIONS, resolutionClassOf } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { resolveModelForType, useCanvasStore, useSettingsStore } from '../../stores';
-import { Button, Checkbox, TextArea } from '../../widgets';
-import {
-  FormLabel,
-  MissingModel,
-  ModelSetting,
-  NumberField,
-  PromptField,
-  Setting,
-  Settings,
-  usePrompt,
-} from '../fields';
+import { Button, Checkbox, NumberField, TextArea } from '../../widgets';
+import { FormLabel, MissingModel, ModelSetting, PromptField, Setting, Settings, usePrompt } from '../fields';
 import { FrameSettings } from '../fields/FrameSettings';
 import { FilmResult } from '../film/FilmResult';
 import { GenerationPanel } from '../frame/GenerationPanel';

@@ -10,8 +10,8 @@ import {
 } from 'react';
 import ReactMarkdown, { type Components } from 'react-markdown';
 import { toThumbnailUrl } from '../../../common/assets';
-import { MARKDOWN_DIALECT } from '../../../common/markdown';
 import { findTextWebMedia } from '../../../common/webMedia';
+import { MARKDOWN_DIALECT } from '../../../platform/markdown';
 import { joinClassNames } from '../joinClassNames';
 import { useMediaPageUrl } from '../mediaAddress';
 import { HeldMedia, heldAddressOf, WebMediaScope } from '../webMedia';

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import ReactMarkdown from 'react-markdown';
 import { expect, test, vi } from 'vitest';
-import { MARKDOWN_DIALECT } from '../../../common/markdown';
+import { MARKDOWN_DIALECT } from '../../../platform/markdown';
 import { renderForTest } from '../../renderForTest';
 import { cutSections } from './cutSections';
 import { MarkdownView } from './MarkdownView';

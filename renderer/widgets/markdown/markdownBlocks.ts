@@ -1,7 +1,7 @@
 import type { Root } from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
-import { MARKDOWN_DIALECT } from '../../../common/markdown';
+import { MARKDOWN_DIALECT } from '../../../platform/markdown';
 import { cutText, LONG_TEXT, SECTION_LENGTH } from './cutSections';
 
 /** A growing text, cut where no later word can change what came before. */

@@ -29,7 +29,7 @@ import type {
 } from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
-import { MARKDOWN_DIALECT } from '../../../../common/markdown';
+import { MARKDOWN_DIALECT } from '../../../../platform/markdown';
 import type { DocxImage } from './loadDocxImage';
 
 interface DocxOptions

@@ -17,6 +17,10 @@ test.each([
     [picture('a.png')],
   ],
   ['<img src=x onerror=alert(1)><script>alert(1)</script>', '&lt;script&gt;', []],
+  ['**注意：**这是重点', '<p><strong>注意：</strong>这是重点</p>', []],
+  ['每段3~5秒，全片10~15秒', '每段3~5秒，全片10~15秒', []],
+  ['https://example.com，欢迎访问', '<a href="https://example.com">https://example.com</a>，欢迎访问', []],
+  ['一<br>二<!-- 待定 -->\n三', /^<p>一<br \/>\n?二<br \/>\n?三<\/p>$/, []],
   ['[a](javascript:alert(1))', '<a href="">a</a>', []],
 ])('%s', (markdown, html, imageData) => {
   const result = toArticleHtml({ markdown, imageData });

@@ -1,5 +1,10 @@
-import { micromark } from 'micromark';
-import { gfm, gfmHtml } from 'micromark-extension-gfm';
+import type { Nodes, Root } from 'hast';
+import { sanitizeUri } from 'micromark-util-sanitize-uri';
+import rehypeStringify from 'rehype-stringify';
+import remarkParse from 'remark-parse';
+import remarkRehype from 'remark-rehype';
+import { unified } from 'unified';
+import { MARKDOWN_DIALECT } from '../../../markdown';
 
 export interface Article {
   markdown: string;
@@ -9,6 +14,32 @@ export interface Article {
 
 /** Stands for a picture while the text is being converted: an address that nothing in it can resemble. */
 const PICTURE = 'https://picture.invalid/';
+
+/** Reads an article as its preview in the studio does. */
+const converter = unified()
+  .use(remarkParse)
+  .use(MARKDOWN_DIALECT)
+  .use(remarkRehype)
+  .use(() => (tree: Root) => makeSafe(tree))
+  .use(rehypeStringify, { allowDangerousHtml: true, closeSelfClosing: true })
+  .freeze();
+
+/** Links and pictures lead to the web or nowhere, and a text stays one, whoever reads the page. */
+function makeSafe(node: Nodes): void {
+  if (!('children' in node)) return;
+  if (node.type === 'element') {
+    const { href, src } = node.properties;
+    if (typeof href === 'string') node.properties.href = sanitizeUri(href, /^(https?|ircs?|mailto|xmpp)$/i);
+    if (typeof src === 'string') node.properties.src = sanitizeUri(src, /^https?$/i);
+  }
+  for (const [at, child] of node.children.entries()) {
+    if (child.type === 'text') node.children[at] = { type: 'raw', value: escapeText(child.value) };
+    else makeSafe(child);
+  }
+}
+
+const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
+const escapeText = (text: string) => text.replace(/[&<>]/g, (sign) => SIGNS[sign]!);
 
 /**
  * The article as rich text, with its pictures inside: a platform cannot fetch them from this machine. Other HTML in
@@ -27,12 +58,14 @@ export function toArticleHtml({ markdown, imageData = [] }: Article): string {
   const marked = plain.replace(/(!\[[^\]]*\]\()([^\s)]+)/g, (whole, start: string, path: string) =>
     numbers.has(path) ? `${start}${PICTURE}${numbers.get(path)}` : whole,
   );
-  const html = micromark(marked, { extensions: [gfm()], htmlExtensions: [gfmHtml()] });
-  return html.replace(new RegExp(`src="${PICTURE}(\\d+)"`, 'g'), (_, index: string) => {
-    const { mimeType, base64 } = imageData[Number(index)]!;
-    // Some senders hand over a whole address.
-    return `src="data:${mimeType};base64,${base64.replace(/^data:[^,]*,/, '')}"`;
-  });
+  return String(converter.processSync(marked)).replace(
+    new RegExp(`src="${PICTURE}(\\d+)"`, 'g'),
+    (_, index: string) => {
+      const { mimeType, base64 } = imageData[Number(index)]!;
+      // Some senders hand over a whole address.
+      return `src="data:${mimeType};base64,${base64.replace(/^data:[^,]*,/, '')}"`;
+    },
+  );
 }
 
 function attribute(tag: string, name: string): string {

@@ -1,4 +1,4 @@
-import { Input } from '../../widgets';
+import { Input } from './Field';
 import { useTypedField } from './useTypedField';
 
 interface NumberFieldProps<Basis> {
