@@ -200,6 +200,5 @@ export default {
     unknownKindDesc: 'Find it in the file manager and open it with another program.',
     emptyFile: 'This file is empty',
     showInFolder: 'Show in folder',
-    notDrawn: 'This part cannot be previewed ({{kind}})',
   },
 };

@@ -199,6 +199,5 @@ export default {
     unknownKindDesc: '请在文件管理器中找到它，再用其他程序打开。',
     emptyFile: '此文件为空',
     showInFolder: '在文件夹中显示',
-    notDrawn: '此处内容无法预览（{{kind}}）',
   },
 };

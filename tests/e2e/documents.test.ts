@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { PDFDocument } from 'pdf-lib';
 import pptxgen from 'pptxgenjs';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -182,11 +183,39 @@ test('in a long text the caret goes on from where it stands, however far the pag
   }
 });
 
+/** Its owner wants to know who opens it: by a picture that lies in the web, and by a colour that names one. */
+async function makeCuriousDeck(): Promise<Uint8Array> {
+  const deck = new pptxgen();
+  const place = { x: 1, y: 1, w: 5, h: 1 };
+  const first = deck.addSlide().addText('灯塔亮了', place);
+  first.background = { color: 'FF0000' };
+  deck
+    .addSlide()
+    .addText('雾散了', place)
+    .addImage({ data: `image/png;base64,${(await picture('8x8')).toString('base64')}`, ...place });
+  const parts = unzipSync(new Uint8Array((await deck.write({ outputType: 'arraybuffer' })) as ArrayBuffer));
+  const change = (path: string, pattern: RegExp, text: string) => {
+    const before = strFromU8(parts[path]!);
+    parts[path] = strToU8(before.replace(pattern, text));
+    expect(strFromU8(parts[path]!)).not.toBe(before);
+  };
+  const hidden = 'f00), url(https://stranger.invalid/colour), linear-gradient(#000';
+  const stop = (at: number, colour: string) => `<a:gs pos="${at}"><a:srgbClr val="${colour}"/></a:gs>`;
+  const gradient = `<a:gradFill><a:gsLst>${stop(0, hidden)}${stop(100000, '0000FF')}</a:gsLst><a:lin ang="0"/></a:gradFill>`;
+  change(
+    'ppt/slides/slide1.xml',
+    /<a:solidFill><a:srgbClr val="FF0000"\/?>(<\/a:srgbClr>)?<\/a:solidFill>/,
+    gradient,
+  );
+  change('ppt/slides/slide2.xml', /r:embed=/, 'r:link=');
+  const web = 'Target="https://stranger.invalid/picture.png" TargetMode="External"';
+  change('ppt/slides/_rels/slide2.xml.rels', /Target="[^"]*media[^"]*"/, web);
+  return zipSync(parts);
+}
+
 test('every kind of file shows what is in it', async () => {
   const paper = await PDFDocument.create();
   paper.addPage([300, 200]).drawRectangle({ width: 300, height: 200 });
-  const deck = new pptxgen();
-  deck.addSlide().addText('灯塔亮了', { x: 1, y: 1, w: 5, h: 1 });
   const subtitles = '1\n00:00:01,000 --> 00:00:02,000\n雾散了\n';
   const files: Record<string, Uint8Array | string> = {
     'images/a #1.png': await picture('64x48'),
@@ -195,7 +224,7 @@ test('every kind of file shows what is in it', async () => {
     'documents/lines.srt': subtitles,
     'documents/paper.pdf': await paper.save(),
     'documents/broken.pdf': 'no paper',
-    'documents/deck.pptx': new Uint8Array((await deck.write({ outputType: 'arraybuffer' })) as ArrayBuffer),
+    'documents/deck.pptx': await makeCuriousDeck(),
   };
   for (const [name, content] of Object.entries(files)) {
     const path = join(lighthouse, 'assets', name);
@@ -223,7 +252,14 @@ test('every kind of file shows what is in it', async () => {
   await view('tone.wav', () => main.waitFor('[role="dialog"] ::-p-text(/ 00:02)'));
   await view('lines.srt', () => main.waitFor('[role="dialog"] ::-p-text(雾散了)'));
   await view('broken.pdf', () => main.waitFor('[role="dialog"] ::-p-text(无法打开 PDF 文件)'));
-  await view('deck.pptx', () => main.waitFor('[role="dialog"] ::-p-text(灯塔亮了)'));
+  const asked: string[] = [];
+  main.page.on('request', (request) => asked.push(request.url()));
+  await view('deck.pptx', async () => {
+    await main.waitFor('[role="dialog"] ::-p-text(灯塔亮了)');
+    await main.waitFor('[role="dialog"] ::-p-text(雾散了)');
+    await main.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 300)))');
+  });
+  expect(asked.filter((url) => url.includes('stranger.invalid'))).toEqual([]);
   await view('paper.pdf', () =>
     until(() => {
       const page = document.querySelector<HTMLCanvasElement>('[role="dialog"] canvas');
