@@ -47,6 +47,8 @@ export interface TaskRequests {
       referenceImageDataUrl?: string;
       /** Project assets that go along behind these, as far as there is room and their files are there. */
       otherReferenceUrls?: string[];
+      /** For a run: what is said in place of them all, should the gateway refuse them. */
+      promptWithoutPictures?: string;
     };
     answer: TaskStarted;
   };

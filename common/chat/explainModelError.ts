@@ -1,3 +1,4 @@
+import { explainTaskError, VOICES_MISSING } from '../tasks/explainTaskError';
 import type { Translate } from '../text';
 
 /** What only the settings can mend, with the words for it. */
@@ -9,23 +10,24 @@ const FAULTS_OF_SETTINGS: readonly [fault: RegExp, text: string][] = [
 
 const faultOfSettings = (error: string) => FAULTS_OF_SETTINGS.find(([fault]) => fault.test(error))?.[1];
 
-/** Whether the user must see to his gateway, its key or its models first. */
+/** Whether the user must see to his gateway, its key, its models or its voices first. */
 export function isForSettings(error: string): boolean {
-  return faultOfSettings(error) !== undefined;
+  return faultOfSettings(error) !== undefined || error.includes(VOICES_MISSING);
 }
 
 /** Words for the user where a service has failed, or was never set up; every other error keeps its own. */
 export function explainModelError(error: string, translate: Translate): string {
-  const [, status = '', reason = ''] =
-    /gateway (?:answered HTTP |reported an error \()(\d+)\)?(?:: (.*))?/s.exec(error) ?? [];
+  if (error.includes(VOICES_MISSING)) return explainTaskError(error, translate);
+  const [, status = '', isRefused, reason = ''] =
+    /gateway (?:answered HTTP |reported an error \()(\d+)\)?(, a refusal)?(?:: (.*))?/s.exec(error) ?? [];
   const fault = faultOfSettings(error);
   if (fault) return translate(fault, { message: error });
-  if (/^(408|429|5..)$/.test(status)) return translate('failures.late', { message: error });
+  if (!isRefused && /^(408|429|5..)$/.test(status)) return translate('failures.late', { message: error });
   if (error.includes('gateway sent an unreadable answer')) return translate('failures.nonsense');
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
   if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))
     return translate('failures.storageSignedOut');
-  if (!status.startsWith('4')) return error;
+  if (!isRefused && !status.startsWith('4')) return error;
   return translate(`mediaTasks.ends.${reason ? 'refused' : 'refusedSilently'}`, { status, reason });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { explainTaskError } from '.';
+import { explainTaskError, VOICES_MISSING } from '.';
 
 const translate = (key: string, values?: object) => [key, ...Object.values(values ?? {})].join(' ').trim();
 
@@ -13,6 +13,10 @@ test.each([
   ['Voice clone task creation failed (HTTP 400)', 'mediaTasks.ends.refusedSilently 400'],
   ['New API TTS failed (HTTP 503)', 'mediaTasks.ends.broken 503'],
   ['Please configure a sound effects model in Settings', 'mediaTasks.ends.noModel'],
+  [
+    `${VOICES_MISSING}: New API TTS failed (HTTP 400): Invalid voice: anna`,
+    'mediaTasks.ends.noVoice Invalid voice: anna',
+  ],
   ['人物太多 (HTTP 400): x', '人物太多 (HTTP 400): x'],
   ['The film has no sound', 'The film has no sound'],
 ])('%s', (error, shown) => {

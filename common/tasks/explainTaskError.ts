@@ -15,6 +15,9 @@ const ENDS: Readonly<Record<string, string>> = {
 const REFUSAL = /^[\w :-]+ \(HTTP (\d{3})\)(?:: (.*))?$/s;
 /** Of a service that gives no reason. */
 const FAILURE = /^[\w ]+ generation failed$/;
+/** Begins the error of speech whose voice the user's own gateway does not have; the service's words follow. */
+export const VOICES_MISSING = 'Please enter the voices of your service in Settings';
+const NO_VOICE = new RegExp(`${VOICES_MISSING}: (.*)`, 's');
 const NO_MODEL = /^Please configure a [\w ]+ model in Settings/;
 
 /** The error of a task in the user's language. What a service has said of itself stays in its own words. */
@@ -23,6 +26,8 @@ export function explainTaskError(error: string, translate: Translate): string {
   if (end) return translate(end);
   if (FAILURE.test(error)) return translate('mediaTasks.ends.failed');
   if (NO_MODEL.test(error)) return translate('mediaTasks.ends.noModel');
+  const [, refusal] = NO_VOICE.exec(error) ?? [];
+  if (refusal) return translate('mediaTasks.ends.noVoice', { reason: REFUSAL.exec(refusal)?.[2] ?? refusal });
   const [, status, reason] = REFUSAL.exec(error) ?? [];
   if (!status) return error;
   const key = reason ? 'refused' : status.startsWith('5') ? 'broken' : 'refusedSilently';

@@ -33,6 +33,21 @@ test.each([
     { code: 0, msg: 'All is well', data: { status, error: 'too dark' } },
     { status: 'failed', error: { message: 'too dark' } },
   ]),
+  [
+    'a reason that has a field of its own',
+    { code: 'success', data: { status: 'FAILURE', fail_reason: 'too dark', data: { message: 'SUCCEED' } } },
+    { status: 'failed', error: { message: 'too dark' } },
+  ],
+  [
+    'the address of a film in that field',
+    { code: 'success', data: { status: 'SUCCESS', fail_reason: file } },
+    { status: 'completed', url: file },
+  ],
+  [
+    'words in that field beside a finished film',
+    { data: { status: 'SUCCESS', fail_reason: 'none', url: file } },
+    { status: 'completed', url: file },
+  ],
   ['a failure without a reason', { code: 0, msg: 'Fine', data: { status: 'error' } }, { status: 'failed' }],
   [
     'a refusal without a state',
@@ -61,6 +76,9 @@ test.each([
 test.each([
   ['https://g.example/v1/videos/7/', 'https://g.example/v1/videos/7/content'],
   [`${task}?part=1`, `${task}/content?part=1`],
+  ['https://g.example/api/paas/v4/videos/7', 'https://g.example/api/paas/v4/videos/7/content'],
+  ['https://g.example/v1beta/openai/videos/7', 'https://g.example/v1beta/openai/videos/7/content'],
+  ['https://cdn.example/v3/videos/7.mp4', 'https://cdn.example/v3/videos/7.mp4'],
   ['https://g.example/v1/videos/7/content', 'https://g.example/v1/videos/7/content'],
   [file, file],
   ['no address', 'no address'],

@@ -51,10 +51,19 @@ export function normalizePollResponse(answer: unknown, isRefusal = false): Norma
   }
   // What lies around a failure may well say that asking went fine.
   const from = isRefusal ? 0 : layers.findIndex((layer) => statusOf(layer) === 'failed');
-  const reason = layers.slice(from).map(reasonOf).findLast(Boolean);
+  const failed = layers.slice(from);
+  // Some services give the reason a field of its own, while "message" only says that asking went fine.
+  const reason =
+    failed.map(({ fail_reason }) => reasonOf(fail_reason)).findLast(Boolean) ??
+    failed.map(reasonOf).findLast(Boolean);
   if (reason && isRefusal) return { status: 'failed', error: { message: reason } };
   if (reason && status === 'failed') error = { message: reason };
-  const url = pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? []));
+  const url =
+    pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? [])) ??
+    // And the same field holds the address of what did not fail.
+    (status === 'completed'
+      ? layers.map(({ fail_reason }) => addressIn(fail_reason)).find(Boolean)
+      : undefined);
   if (status !== undefined || url !== undefined) return presentFields({ status, url, error });
 
   const [outer] = layers;
@@ -75,12 +84,16 @@ export function toGatewayContentUrl(url: string): string {
   return parsed.href;
 }
 
+/** What ends like a film is one. */
+const TASK_ID = String.raw`[^/]+(?<!\.(?:mp4|mov|webm|m4v))`;
+/** Behind any version, as gateways have them in their addresses: "/v1", "/v4", "/v1beta/openai". */
+const TASK_PATH = new RegExp(
+  String.raw`/v\d+\w*(?:/openai)?/(?:videos/${TASK_ID}(?:/content)?|video/generations/${TASK_ID})/?$`,
+);
+
 /** Whether the address is that of a task, not of a file. */
 export function isGatewayTaskUrl(url: string): boolean {
-  return (
-    URL.canParse(url) &&
-    /\/v1\/(videos\/[^/]+(\/content)?|video\/generations\/[^/]+)\/?$/.test(new URL(url).pathname)
-  );
+  return URL.canParse(url) && TASK_PATH.test(new URL(url).pathname);
 }
 
 function statusOf(layer: Fields): string | undefined {
@@ -101,7 +114,8 @@ function errorOf(layer: Fields): { message: string } | undefined {
 /** What a refusal or a failure says of itself: a text, alone, in a record or in a list of them. */
 function reasonOf(value: unknown): string | undefined {
   if (Array.isArray(value)) return reasonOf(value[0]);
-  if (!isPlainObject(value)) return /^(success|ok)$/i.test(String(value)) ? undefined : textOf(value);
+  if (!isPlainObject(value))
+    return /^(success|succeed|succeeded|ok)$/i.test(String(value)) ? undefined : textOf(value);
   const { error, message, msg, detail } = value;
   return reasonOf(error) ?? reasonOf(message) ?? reasonOf(msg) ?? reasonOf(detail);
 }
@@ -126,6 +140,11 @@ function urlsOf(layer: Fields): string[] {
     layer.url,
   ];
   return candidates.flatMap((candidate) => textOf(candidate) ?? []);
+}
+
+function addressIn(value: unknown): string | undefined {
+  const text = textOf(value)?.trim();
+  return text && /^https?:/i.test(text) && URL.canParse(text) ? text : undefined;
 }
 
 function pickUrl(urls: string[]): string | undefined {

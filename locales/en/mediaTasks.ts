@@ -110,6 +110,7 @@ export default {
         'Cancelled, but this may have been made, and charged, all the same; generating again is charged again',
       failed: 'Generation failed',
       noModel: 'There is no model for this. Choose one in the settings',
+      noVoice: 'Enter the voices of your service in the settings: it refuses this one ({{reason}})',
       refused: 'The service refused: {{reason}} (HTTP {{status}})',
       refusedSilently: 'The service refused, and gave no reason (HTTP {{status}})',
       broken: 'The service has a fault. Please try again later (HTTP {{status}})',

@@ -83,6 +83,8 @@ export default {
     validating: 'Validating...',
     validationSuccess: 'Validation passed',
     validationFailed: 'Validation failed',
+    noModelList:
+      'nothing was found there (HTTP 404). Either the address is wrong, or this service lists no models: then type their names below',
     notAccepted: 'Not accepted. Check the address and the API key.',
     notChecked: 'Could not check: {{reason}}',
     invalidAddress: 'Enter the full address, starting with https://',
@@ -201,6 +203,9 @@ export default {
     asrModel: 'ASR Model',
     videoModel: 'Video Model',
     sfxModel: 'SFX Model',
+    musicModel: 'Music Model',
+    ownVoices: 'Voices',
+    ownVoicesPlaceholder: 'Names, separated by commas, such as alloy, nova',
     voiceCloneModel: 'Voice Clone Model',
     openEditingLibraryVoices: 'Manage voices in the editing library',
     voices: {

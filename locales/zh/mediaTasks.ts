@@ -109,6 +109,7 @@ export default {
       cancelledLate: '已取消，但服务可能已经完成并计费；再次生成会重新计费',
       failed: '生成失败',
       noModel: '没有可用的模型。请在设置中选择一个',
+      noVoice: '服务不认识这个音色，请在设置中填写您的服务有哪些音色（{{reason}}）',
       refused: '服务拒绝了请求：{{reason}}（HTTP {{status}}）',
       refusedSilently: '服务拒绝了请求，没有说明原因（HTTP {{status}}）',
       broken: '服务出错，请稍后再试（HTTP {{status}}）',

@@ -82,6 +82,7 @@ export default {
     validating: '验证中...',
     validationSuccess: '验证成功',
     validationFailed: '验证失败',
+    noModelList: '地址不对，或者这个服务不提供模型列表（HTTP 404）；如果是后者，请在下方直接填写模型名称',
     notAccepted: '服务没有接受，请检查地址和 API Key',
     notChecked: '无法完成验证：{{reason}}',
     invalidAddress: '请填写完整的地址，以 https:// 开头',
@@ -198,6 +199,9 @@ export default {
     asrModel: '语音识别 (ASR)',
     videoModel: '视频模型',
     sfxModel: '音效模型 (SFX)',
+    musicModel: '音乐模型',
+    ownVoices: '音色',
+    ownVoicesPlaceholder: '填写音色名称，用逗号分隔，例如 alloy, nova',
     voiceCloneModel: '声音克隆模型',
     openEditingLibraryVoices: '在剪辑素材库中管理音色',
     voices: {

@@ -7,7 +7,7 @@ import {
   setObserverModelId,
   toCustomModelId,
 } from '../memory';
-import { gatewayRoot } from '../remote';
+import { gatewayUrl } from '../remote';
 import {
   getKnownModelSettings,
   getModelSettings,
@@ -102,8 +102,7 @@ export function buildModelEndpoint({ model = '', key = '', baseUrl = '' }: LlmCo
 }
 
 function addressOf(baseUrl: string): string {
-  const root = gatewayRoot(baseUrl);
-  return root && `${root}/v1`;
+  return gatewayUrl(baseUrl, '/v1');
 }
 
 /** Whether the agents' steps are recorded. Read once, at the start. */

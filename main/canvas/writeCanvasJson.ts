@@ -19,7 +19,7 @@ import { locateCanvas, withCanvasLock } from '../projects';
 import { readCast } from '../series';
 import { readAgentWords, writeAgentWords } from './AgentWordsFile';
 import { updateNodes } from './canvasPatch';
-import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
+import { loadCanvasRuleContext, saveCanvas, withStoredVoices } from './canvasPlace';
 import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
 
@@ -72,7 +72,11 @@ export async function writeCanvasJson(
     const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
     const written = resolveNames(filled, projectId);
     updateNodes(written, findBrought(existing ?? EMPTY, written));
-    const errors = findAddedIssues(before, written, context);
+    const errors = findAddedIssues(
+      before,
+      written,
+      mode === 'replace' ? withStoredVoices(context, existing) : context,
+    );
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
     const known = mode === 'append' ? await readAgentWords(place.absolutePath) : undefined;

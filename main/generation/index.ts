@@ -12,7 +12,7 @@ export {
 export { registerImageTasks } from './images/imageTasks';
 export { enqueueCanvasImageTask } from './images/registerImageHandlers';
 export { tasksOfAnchor } from './images/seriesAnchors';
-export { findModelFor } from './modelFor';
+export { findModelFor, modelFor } from './modelFor';
 export { enqueueAiMusicTaskOnce } from './music/enqueueMusicTask';
 export { registerGenerationHandlers } from './registerGenerationHandlers';
 export { registerGenerationTasks } from './registerGenerationTasks';

@@ -1,6 +1,6 @@
 import { textOf } from '../../common/json';
-import type { ModelSettingKey } from '../../common/settings';
-import { getModelSettings, modelService } from '../settings';
+import { AI_MUSIC_MODEL_ID, type ModelSettingKey, musicModelOf } from '../../common/settings';
+import { getModelSettings, getSettings, modelService, resolveNewApiCredentials } from '../settings';
 
 const KINDS = {
   imageModel: 'image',
@@ -17,7 +17,18 @@ export async function modelFor(key: keyof typeof KINDS, named: unknown): Promise
   return model;
 }
 
-/** The same for work that can be done by a model of another kind: empty when there is none. */
+/**
+ * The model for music. All nodes name the account's; with a gateway of the user's own that means the one of the settings.
+ */
+export async function musicModelFor(named: unknown): Promise<string> {
+  const model = textOf(named)?.trim() || AI_MUSIC_MODEL_ID;
+  if (model !== AI_MUSIC_MODEL_ID || (await resolveNewApiCredentials()).source !== 'local') return model;
+  const own = musicModelOf((await getSettings()).newApi).trim();
+  if (!own) throw new Error('Please configure a music model in Settings');
+  return own;
+}
+
+/** As `modelFor`, for work that can be done by a model of another kind: empty when there is none. */
 export async function findModelFor(key: ModelSettingKey, named: unknown): Promise<string> {
   return textOf(named)?.trim() || modelService.resolveModelSetting(key, await getModelSettings());
 }

@@ -5,13 +5,11 @@ import { dirname } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { putInPlace, renameWhenFree, requireRoom } from '../../platform/files';
 import { checkMedium, type Medium, NotAMedium } from '../media';
-import { OrderUnanswered } from '../remote';
+import { type MadeFile, OrderUnanswered } from '../remote';
 import { isLostAnswer, ServiceLocked, type TaskRunContext } from '../tasks';
 import { fetchMade } from './gateway/gatewayJobs';
 import type { GatewayOfOrder } from './gateway/gatewayOfOrder';
-
-/** What a service makes at once comes with its answer, or lies at an address. */
-export type MadeFile = { url: string } | { bytes: Uint8Array };
+import type { OrderWithoutPictures } from './gateway/withoutPictures';
 
 /** Files that came with an answer and found no room on the disk: paid for, so a retry looks here first. */
 const kept = new Map<string, Uint8Array>();
@@ -23,7 +21,8 @@ const PAUSE_WHILE_LOCKED_MS = 5000;
 
 /**
  * Orders a file and puts it at `file`. The order goes out once for a task; what follows it, the fetching and
- * writing, can fail and be tried again without another one. An earlier file gives way only to a good one.
+ * writing, can fail and be tried again without another one. An earlier file gives way only to a good one. Answers what the
+ * order says of itself.
  */
 export async function orderFile(
   { order, signal, wait }: Pick<TaskRunContext, 'order' | 'signal'> & Partial<Pick<TaskRunContext, 'wait'>>,
@@ -33,9 +32,9 @@ export async function orderFile(
     file: string;
     medium: Medium;
     /** The answer of `orderAtGateway`. */
-    send(): Promise<MadeFile & { gateway: GatewayOfOrder }>;
+    send(): Promise<MadeFile & { gateway: GatewayOfOrder } & OrderWithoutPictures>;
   },
-): Promise<void> {
+): Promise<OrderWithoutPictures> {
   const write = (fill: (temporary: string) => Promise<void>) =>
     putInPlace(wanted.file, async (temporary) => {
       await fill(temporary);
@@ -49,11 +48,13 @@ export async function orderFile(
       // Better not ordered than paid for and lost with the program.
       await requireRoom(dirname(wanted.file), ROOM);
       const answer = await wanted.send();
-      if ('url' in answer) return { url: answer.url, gateway: answer.gateway };
+      const { refusedPictures } = answer;
+      const note = refusedPictures ? { refusedPictures } : {};
+      if ('url' in answer) return { url: answer.url, gateway: answer.gateway, ...note };
       try {
         // A part of the order, so that quitting waits for it: these bytes exist nowhere else.
         await write((temporary) => writeFile(temporary, answer.bytes));
-        return { file: wanted.file };
+        return { file: wanted.file, ...note };
       } catch (error) {
         // Worth nothing, however often it is looked at.
         if (error instanceof NotAMedium) {
@@ -62,25 +63,25 @@ export async function orderFile(
         const id = randomUUID();
         kept.set(id, answer.bytes);
         for (const oldest of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(oldest);
-        return { kept: id };
+        return { kept: id, ...note };
       }
     },
     // What was kept is gone with the program that kept it.
     ({ url, file, kept: id }) => !!url || existsSync(String(file)) || kept.has(String(id)),
   );
   const { gateway } = made as { gateway?: GatewayOfOrder };
-  const { url, file, kept: id } = made as Record<string, string | undefined>;
+  const { url, file, kept: id, refusedPictures } = made as Record<string, string | undefined>;
   if (url) {
     const { kind } = wanted;
-    return write((temporary) => fetchPatiently({ kind, url, gateway, file: temporary, signal }, wait));
-  }
-  if (id) {
+    await write((temporary) => fetchPatiently({ kind, url, gateway, file: temporary, signal }, wait));
+  } else if (id) {
     await write((temporary) => writeFile(temporary, kept.get(id)!));
     kept.delete(id);
   } else if (file && file !== wanted.file) {
     // Without a node the file has another name each time.
     await renameWhenFree(file, wanted.file);
   }
+  return refusedPictures ? { refusedPictures } : {};
 }
 
 /**

@@ -1,6 +1,6 @@
 import { DEFAULT_NEW_API_SETTINGS } from '../../common/settings';
 import type { MemoryOptions } from '../../platform/agents';
-import { gatewayRoot } from '../remote';
+import { gatewayUrl } from '../remote';
 
 /** Marks a model of the gateway, whatever provider its id names. */
 const CUSTOM = 'custom/';
@@ -25,8 +25,7 @@ export function setObserverModelId(modelId: string): void {
 }
 
 export function setObserverModelEndpoint(baseUrl: string, apiKey: string): void {
-  const root = gatewayRoot(baseUrl);
-  observer.url = root && `${root}/v1`;
+  observer.url = gatewayUrl(baseUrl, '/v1');
   observer.apiKey = apiKey.trim();
 }
 

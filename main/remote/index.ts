@@ -1,6 +1,8 @@
-export { GatewayError } from './gateway/GatewayError';
-export { gatewayRoot } from './gateway/gatewayRoot';
+export { GatewayError, isRefusedFor } from './gateway/GatewayError';
+export { gatewayRoot, gatewayUrl } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
+export { type Compromise, orderAsTaken } from './gateway/orderAsTaken';
+export type { PictureOrder } from './gateway/pictures';
 export {
   emptyAnswer,
   LARGEST_ORDER_ANSWER,
@@ -8,7 +10,9 @@ export {
   placeOrder,
   readOrderAnswer,
 } from './gateway/placeOrder';
-export { readError } from './gateway/readError';
+export { readRefusal } from './gateway/readError';
+export { type MadeFile, readMadeFile } from './gateway/readMadeFile';
+export type { SpeechOrder } from './gateway/speech';
 export { FunctionHttpError, formatEdgeFunctionError } from './hosted/functionErrors';
 export * from './hosted/HostedCatalog';
 export {

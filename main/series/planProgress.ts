@@ -9,7 +9,7 @@ import {
   summarizePlanFileStatus,
 } from '../../common/storyboard';
 import { fileOf, readProjectTypeAndAspectRatio, validatePlanStep } from '../projects';
-import { getAllowedVoiceIds } from '../settings';
+import { getStoredVoiceIds } from '../settings';
 import { requireSeriesProject } from './requireSeriesProject';
 
 /**
@@ -25,7 +25,7 @@ export async function getEpisodesPlanProgress(
   const project = await requireSeriesProject(projectId);
   if (checked?.projectId !== projectId) checked = { projectId, verdicts: new Map() };
   const { verdicts } = checked;
-  const rules = JSON.stringify([await readProjectTypeAndAspectRatio(projectId), getAllowedVoiceIds()]);
+  const rules = JSON.stringify([await readProjectTypeAndAspectRatio(projectId), getStoredVoiceIds()]);
 
   async function isDone(episodeId: string, name: (typeof EPISODE_PLAN_FILES)[number]): Promise<boolean> {
     const file = `${episodeId}/${name}`;

@@ -1,4 +1,4 @@
-import { gatewayRoot, trimTrailingSlashes } from '../remote';
+import { gatewayUrl, trimTrailingSlashes } from '../remote';
 import { serviceConfig } from '../service-config';
 
 /** The gateway that a fresh settings file names; empty when none is set up. */
@@ -11,9 +11,9 @@ export function builtInGatewayUrl(): string {
   return trimTrailingSlashes(serviceConfig().gatewayBaseUrl);
 }
 
-/** Ends in "/v1", once, also for the pasted address of an endpoint. Fails when nothing is configured. */
+/** Ends in its version, "/v1" as a rule, also for the pasted address of an endpoint. Fails when nothing is configured. */
 export function normalizeNewApiBaseUrl(url: string): string {
-  const root = gatewayRoot(url);
-  if (!root) throw new Error('New API base URL is not configured');
-  return `${root}/v1`;
+  const address = gatewayUrl(url, '/v1');
+  if (!address) throw new Error('New API base URL is not configured');
+  return address;
 }

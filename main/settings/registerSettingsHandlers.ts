@@ -8,6 +8,7 @@ import { type GatewayCredentials, resetNewApiCredentials, resolveNewApiCredentia
 import { getSettings, normalizeSettings, saveSettings } from './settingsFile';
 import { withoutKeys } from './settingsKeys';
 import { listGatewayModels, validateGatewayKey, validateSearchServer } from './validateApiKey';
+import { takeOwnVoices } from './voices/voiceCatalog';
 
 /**
  * What a window read last. It stands in for `base` when a whole record is saved without one, or the save would undo
@@ -40,6 +41,7 @@ export function registerSettingsHandlers(refreshObserverModel: () => unknown): v
       const base = payload.base ?? (isWhole(payload.settings) ? lastShown.get(window) : undefined) ?? {};
       const saved = await saveSettings(payload.settings, base);
       setMainLanguage(saved.language);
+      takeOwnVoices(saved);
       await refreshObserverModel();
       return ipcOk(show(saved, window));
     }),

@@ -81,8 +81,9 @@ test('the key in use is tested at its own address only, a typed key where the us
   expect(doubles.files.requests).toHaveLength(before);
   // The placeholder stands for the user's own key, also while the account's is in use.
   expect(doubles.gateway.requests.at(-1)?.headers.authorization).toBe(`Bearer ${doubles.gateway.key}`);
+  // Nothing there could have refused the key.
   expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
-    data: { valid: false },
+    error: expect.stringContaining('HTTP 404'),
   });
   expect(doubles.files.requests.at(-1)!.headers.authorization).toBe('Bearer typed-key');
   doubles.files.put('/v1/models', '<html>', 'text/html; charset=utf-8');

@@ -1,6 +1,7 @@
 import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
 import { secretStore } from '../account';
-import { gatewayRoot, isSameOrigin, NewApiService, request } from '../remote';
+import { GatewayError, gatewayRoot, isSameOrigin, NewApiService, request } from '../remote';
+import { translateMain } from '../requests';
 import { normalizeNewApiBaseUrl } from './baseUrl';
 import { chooseGatewayKey, refuseOtherAddress } from './chooseGatewayKey';
 import { NO_KEY, resolveNewApiCredentials } from './credentials';
@@ -14,7 +15,12 @@ interface KeyToTest {
 
 /** Whether the gateway accepts a key. */
 export async function validateGatewayKey(access: KeyToTest): Promise<boolean> {
-  return (await openGateway(access)).validateKey();
+  const gateway = await openGateway(access);
+  return gateway.validateKey().catch((error) => {
+    throw error instanceof GatewayError && error.status === 404
+      ? new Error(translateMain('settings.noModelList'))
+      : error;
+  });
 }
 
 /** What the user's own gateway offers, by name; nothing while that of an account is in use, or where none is set up. */

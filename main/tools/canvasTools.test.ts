@@ -6,7 +6,7 @@ import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
 import { listUserWords, validateCanvasIntegrity } from '../canvas';
 import { changeCanvasNode } from '../projects';
-import { refreshVoiceCatalogContext } from '../settings';
+import { refreshVoiceCatalogContext, takeOwnVoices } from '../settings';
 import {
   createPatchCanvasJsonTool,
   createReadJsonErrorContextTool,
@@ -117,6 +117,26 @@ test('an agent that does not know the voices is told them when its choice is ref
   const operation = { op: 'updateNode', nodeId: 'v', data: { voice: 'alloy' } };
   expect(await patch([operation])).toMatchObject({ voices: expect.stringContaining('calm') });
   await refreshVoiceCatalogContext([]);
+});
+
+test('with voices of the own gateway agents write these alone, and a canvas from before keeps its own', async () => {
+  takeOwnVoices({ newApi: { ownVoices: 'alloy, nova' } });
+  const voice = (id: string, name: string) => ({
+    id,
+    type: 'aiAudio',
+    data: { prompt: 'Tea?', voice: name },
+  });
+  const [, planned = ''] = DEFAULT_TTS_VOICES.map(({ id }) => id);
+  put([voice('old', planned)]);
+  const refusal = {
+    success: false,
+    voices: expect.stringMatching(/禁止使用 "shimmer"[\s\S]*\| alloy \| alloy \|/),
+  };
+  expect(await write({ nodes: [voice('new', DEFAULT_TTS_VOICES[0]!.id)] })).toMatchObject(refusal);
+  // Also when the agent writes all of it once more.
+  const nodes = [voice('old', planned), voice('new', 'nova')];
+  expect(await write({ mode: 'replace', nodes })).toMatchObject({ success: true });
+  takeOwnVoices({ newApi: {} });
 });
 
 test('what a new node leaves out comes from the plan, and what it says stays', async () => {

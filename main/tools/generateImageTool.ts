@@ -1,6 +1,9 @@
 import { z } from 'zod';
+import { tellPicture } from '../../common/canvas';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { readCast } from '../series';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
+import { getContextWorkflowStep } from './context/workflowStep';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateImageTool(): AgentTool {
@@ -38,6 +41,13 @@ export function createGenerateImageTool(): AgentTool {
           kind: 'aiImage',
           waitsForPictures: true,
           addTo: ({ prompt, model }) => ({ prompt: prompt || args.prompt, model: model || args.model }),
+          async review({ channel, request }, canvas) {
+            // In a talk the user decides what is made without its pictures.
+            if (channel !== 'image:generate' || !getContextWorkflowStep(context)) return;
+            if (request.referenceImageDataUrls.length === 0 && !request.otherReferenceUrls) return;
+            const words = tellPicture(canvas, request.nodeId, await readCast(request.projectId));
+            Object.assign(request, { promptWithoutPictures: words });
+          },
         },
       }),
   });

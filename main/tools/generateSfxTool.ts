@@ -1,7 +1,10 @@
 import { z } from 'zod';
+import { messageOf } from '../../common/errors';
 import { textOf } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { modelFor } from '../generation';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
+import { getContextWorkflowStep } from './context/workflowStep';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateSfxTool(): AgentTool {
@@ -22,8 +25,17 @@ export function createGenerateSfxTool(): AgentTool {
       duration: z.number().min(1).max(30).default(10).describe('Requested sound-effect duration in seconds.'),
       label: z.string().optional().describe('Human-readable task label.'),
     }),
-    execute: ({ nodeId, label, ...args }, context) =>
-      orderMedium(context, {
+    async execute({ nodeId, label, ...args }, context) {
+      // A run tells of each node that could not be made; in a talk nobody would hear of it.
+      const requireModel = async (model: unknown) => {
+        if (!getContextWorkflowStep(context)) await modelFor('sfxModel', model);
+      };
+      try {
+        if (!nodeId) await requireModel(args.model);
+      } catch (error) {
+        return { success: false, error: messageOf(error) };
+      }
+      return orderMedium(context, {
         type: 'generate-sfx',
         name: 'Sound effect generation',
         nodeId,
@@ -37,8 +49,10 @@ export function createGenerateSfxTool(): AgentTool {
             model: model || args.model,
             duration: duration || args.duration,
           }),
+          review: async ({ request }) => requireModel('model' in request && request.model),
         },
-      }),
+      });
+    },
   });
 }
 

@@ -307,7 +307,11 @@ test('without a node a job of its own is queued', async () => {
     label: 'Agent Image',
   });
   expect(await args(video, { prompt: 'x' })).toMatchObject({ ...agent, ratio: '16:9', label: 'Agent Video' });
-  expect(await args(sfx, { prompt: 'x', projectId: 'other' })).toMatchObject({
+  // Nobody in a talk would hear that the job failed for want of a model.
+  expect(await callTool(sfx, { prompt: 'x' }, {})).toMatchObject({
+    error: 'Please configure a sound effects model in Settings',
+  });
+  expect(await args(sfx, { prompt: 'x', model: 'woosh', projectId: 'other' })).toMatchObject({
     ...agent,
     label: 'Agent SFX',
   });

@@ -8,6 +8,7 @@ import {
   MODEL_SETTING_KEYS,
   type ModelCatalogEntry,
   mergeConnectorSettings,
+  musicModelOf,
   pickModelForSetting,
 } from '../../common/settings';
 import { FALLBACK_LANGUAGE } from '../../common/text';
@@ -80,6 +81,8 @@ function listShownValues(
     newApi.apiKey ?? '',
     // An empty choice and the default that it stands for are the same.
     ...MODEL_SETTING_KEYS.map((key) => pickModelForSetting(key, newApi, catalog)),
+    newApi.ownVoices ?? '',
+    musicModelOf(newApi),
     searxng.key ?? '',
     searxng.baseUrl ?? '',
     localAsr.enabled ?? false,

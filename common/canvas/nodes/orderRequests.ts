@@ -30,6 +30,8 @@ export interface NodeOrderRequests {
     /** As "1280x720". */
     size?: string;
     quality: ImageQuality;
+    /** For a run: what is said in place of the pictures, should the gateway refuse them. */
+    promptWithoutPictures?: string;
   };
   'text:generate': ForNode & { prompt: string; skillId?: string; model: string };
   'audio:generate': ForNode & {

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../../../common/json';
 import { DEFAULT_PROXY_ROUTES, type ProxyRouteConfig } from '../../../common/settings';
-import { gatewayRoot } from '../../remote';
+import { gatewayUrl } from '../../remote';
 
 type Body = Record<string, unknown>;
 
@@ -34,7 +34,7 @@ export class ProxyRouter {
   }
 
   mapUrl(route: ProxyRouteConfig, endpoint: string): string {
-    return `${gatewayRoot(route.baseUrl)}/v1${isAsynchronous(route) ? '/video/generations' : endpoint}`;
+    return gatewayUrl(route.baseUrl, `/v1${isAsynchronous(route) ? '/video/generations' : endpoint}`);
   }
 
   mapBody(route: ProxyRouteConfig, body: Body): Body {
@@ -42,7 +42,7 @@ export class ProxyRouter {
   }
 
   getTaskUrl(route: ProxyRouteConfig, externalTaskId: string): string {
-    return `${gatewayRoot(route.baseUrl)}/v1/video/generations/${encodeURIComponent(externalTaskId)}`;
+    return gatewayUrl(route.baseUrl, `/v1/video/generations/${encodeURIComponent(externalTaskId)}`);
   }
 }
 

@@ -13,8 +13,8 @@ import {
   GatewayError,
   isSameOrigin,
   placeOrder,
-  readError,
   readOrderAnswer,
+  readRefusal,
   request,
   saveBody,
 } from '../../remote';
@@ -68,10 +68,7 @@ export function submitGatewayJob(job: {
         maxBytes: LARGEST_JSON,
       });
     const response = await placeOrder(send, job.signal);
-    if (!response.ok) {
-      const reason = await readError(response, `${job.kind} task creation failed`);
-      throw new GatewayError(reason, response.status);
-    }
+    if (!response.ok) throw await readRefusal(response, `${job.kind} task creation failed`);
     const answer = await readOrderAnswer(response);
     const externalTaskId = String((isPlainObject(answer) && answer.task_id) || '').trim();
     if (!externalTaskId) throw emptyAnswer(answer, `${job.kind} task creation returned no task_id`);

@@ -1,13 +1,14 @@
-import { messageOf } from '../../../common/errors';
 import type { MediaTaskType } from '../../../common/generation';
 import { findPlace } from '../../projects';
-import { GatewayError } from '../../remote';
+import { type Compromise, orderAsTaken } from '../../remote';
 import type { RemoteTaskHandler } from '../../tasks';
 import { measureSound } from '../measureSound';
 import { placeResult } from '../placeResult';
+import { chooseSeconds } from './chooseSeconds';
 import { downloadGatewayFile, type GatewayJob, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
 import { requireGatewayOf } from './gatewayOfOrder';
 import { openGateway } from './openGateway';
+import { type OrderWithoutPictures, orderOnceMoreWithoutPictures } from './withoutPictures';
 
 /** Files of a medium: the project's folder for them, and the field of a task's result with the gateway's address. */
 const MEDIA = {
@@ -15,14 +16,11 @@ const MEDIA = {
   video: { mediaDir: 'videos', addressField: 'videoUrl' },
 } as const;
 
+/** Many services make films of a few lengths only. */
+const SECONDS: Compromise<number | undefined> = { words: /duration|seconds|时长/i, instead: chooseSeconds };
+
 type TaskArgs = Record<string, unknown>;
 type Body = Record<string, unknown>;
-
-/** What the answer to an order, and the result of its task, say of pictures that the gateway did not want. */
-interface OrderWithoutPictures {
-  /** The reason: it was ordered without them. */
-  refusedPictures?: string;
-}
 
 /** A kind of sound or film that the gateway makes in its own time. */
 export interface GatewayTaskKind extends Omit<RemoteTaskHandler, 'submit' | 'poll' | 'download'> {
@@ -54,18 +52,23 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
     },
     async submit(args, { signal }): Promise<GatewayJob & OrderWithoutPictures> {
-      const { withoutPictures, ...wanted } = await order(args);
-      const job = { kind: name, ...wanted, modelOf: args.modelOf, signal };
-      try {
-        return await submitGatewayJob(job);
-      } catch (refusal) {
-        if (!withoutPictures || !isContentRefused(refusal)) throw refusal;
-        const taken = await submitGatewayJob({ ...job, body: withoutPictures }).catch((error) => {
-          // Then it was not for the pictures.
-          throw isContentRefused(error) ? refusal : error;
-        });
-        return { ...taken, refusedPictures: messageOf(refusal) };
-      }
+      const { model, body, withoutPictures } = await order(args);
+      const { root } = await openGateway();
+      const submit = (wanted: Body) => {
+        const job = { kind: name, model, modelOf: args.modelOf, signal };
+        // Where a whole workflow goes along, its length stands there, too.
+        const seconds = wanted.nodeInfoList ? undefined : Number(wanted.duration) || undefined;
+        return orderAsTaken([root, model], { seconds }, { seconds: SECONDS }, (taken) =>
+          submitGatewayJob({
+            ...job,
+            body: taken.seconds === seconds ? wanted : { ...wanted, duration: taken.seconds },
+          }),
+        );
+      };
+      return orderOnceMoreWithoutPictures(
+        () => submit(body),
+        withoutPictures && (() => submit(withoutPictures)),
+      );
     },
     async poll(externalTaskId, { signal, ordered }) {
       const { refusedPictures } = (ordered ?? {}) as OrderWithoutPictures;
@@ -81,15 +84,12 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       const { file, address } = await placeResult(args, { mediaDir, extension: extensionOf(url), destDir });
       const { gateway } = (ordered ?? {}) as Partial<GatewayJob>;
       await downloadGatewayFile({ kind: name, url, file, medium, gateway, signal });
+      // The record needs no second copy of what came in the answer itself.
+      if (url.startsWith('data:')) result[addressField] = address;
       if (medium === 'audio') result.duration = (await measureSound(file)) || Number(args.duration) || 0;
       return [address];
     },
   };
-}
-
-/** Whether the gateway has looked at an order and wants none like it: then nothing is paid. */
-function isContentRefused(error: unknown): boolean {
-  return error instanceof GatewayError && [400, 413, 415, 422].includes(error.status ?? 0);
 }
 
 const SOUNDS = ['mp3', 'wav', 'ogg', 'flac', 'm4a', 'aac'];

@@ -6,17 +6,18 @@ import { fingerprintOf, renameWhenFree } from '../../../platform/files';
 import { getProjectDir, resolveInWorkspace } from '../../projects';
 import {
   emptyAnswer,
-  GatewayError,
+  gatewayUrl,
   LARGEST_ORDER_ANSWER,
   placeOrder,
-  readError,
+  readMadeFile,
   readOrderAnswer,
+  readRefusal,
   request,
 } from '../../remote';
 import { isTooEarly, taskQueueService } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import type { Gateway } from '../gateway/openGateway';
-import { type MadeFile, orderFile } from '../orderFile';
+import { orderFile } from '../orderFile';
 
 const EDIT_MS = 5 * 60_000;
 const IMAGE_TYPES: Readonly<Record<string, string>> = {
@@ -78,7 +79,9 @@ export async function editProjectImage(
       async send() {
         const made = await orderAtGateway((gateway) => order(gateway, form, signal));
         revisedPrompt = textOf(made.revised_prompt);
-        return { ...readPicture(made), gateway: made.gateway };
+        const picture = readMadeFile(made.b64_json, made.url);
+        if (!picture) throw emptyAnswer(made, '图片编辑返回了无图片数据');
+        return { ...picture, gateway: made.gateway };
       },
     },
   ).catch((error) => {
@@ -93,22 +96,13 @@ export async function editProjectImage(
 
 async function order({ root, auth }: Gateway, body: FormData, signal: AbortSignal) {
   const limits = { signal, within: EDIT_MS, maxBytes: LARGEST_ORDER_ANSWER };
-  const send = () => request(`${root}/v1/images/edits`, { method: 'POST', body, auth, ...limits });
+  const send = () => request(gatewayUrl(root, '/v1/images/edits'), { method: 'POST', body, auth, ...limits });
   const response = await placeOrder(send, signal);
-  if (!response.ok) throw new GatewayError(await readError(response, '图片编辑失败'), response.status);
+  if (!response.ok) throw await readRefusal(response, '图片编辑失败');
   const answer = await readOrderAnswer(response);
   const [made] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
   if (!isPlainObject(made)) throw emptyAnswer(answer, '图片编辑返回了空结果');
   return made;
-}
-
-/** It comes with the answer, or lies at an address. */
-function readPicture(made: Record<string, unknown>): MadeFile {
-  const encoded = textOf(made.b64_json);
-  if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
-  const url = textOf(made.url);
-  if (!url) throw emptyAnswer(made, '图片编辑返回了无图片数据');
-  return { url };
 }
 
 async function isJpeg(file: string): Promise<boolean> {

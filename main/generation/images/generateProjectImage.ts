@@ -2,9 +2,14 @@ import { join, relative } from 'node:path';
 import { toSlashes } from '../../../common/paths';
 import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
 import { getProjectDir, locateOrderedMedium, type MediaOrder } from '../../projects';
-import { NewApiService } from '../../remote';
+import { NewApiService, type PictureOrder } from '../../remote';
 import type { TaskRunContext } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
+import {
+  NOT_SERVED,
+  type OrderWithoutPictures,
+  orderOnceMoreWithoutPictures,
+} from '../gateway/withoutPictures';
 import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
 import { placeResult } from '../placeResult';
@@ -24,6 +29,8 @@ export interface ProjectImageRequest {
   quality?: string;
   /** Addresses of project assets. */
   referenceImageDataUrls?: string[];
+  /** What is said in place of these pictures, should the gateway refuse them. */
+  promptWithoutPictures?: string;
   /** A folder below the project's assets, in place of the pictures' own. */
   targetRelativeDir?: string;
   targetFileName?: string;
@@ -37,13 +44,13 @@ export interface ProjectImageRequest {
 export async function generateProjectImage(
   request: ProjectImageRequest,
   context: TaskRunContext,
-): Promise<{ imagePath: string; assetUrl: string }> {
+): Promise<{ imagePath: string; assetUrl: string } & OrderWithoutPictures> {
   const { file, address, episodeId } = await placeResult(
     { ...request },
     { mediaDir: 'images', extension: 'png' },
   );
   const { signal } = context;
-  await orderFile(context, {
+  const note = await orderFile(context, {
     kind: 'Image',
     file,
     medium: 'image',
@@ -53,16 +60,23 @@ export async function generateProjectImage(
         ...request,
       });
       const model = await modelFor('imageModel', request.model);
-      const picture = { prompt, size, model, quality, referenceImageDataUrls, signal };
-      return orderAtGateway(
-        ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderImage(picture),
-        request.modelOf,
+      const picture = { prompt, size, model, quality, signal };
+      const order = (fields: Partial<PictureOrder>) =>
+        orderAtGateway(
+          ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderImage({ ...picture, ...fields }),
+          request.modelOf,
+        );
+      const words = referenceImageDataUrls.length > 0 && request.promptWithoutPictures;
+      return orderOnceMoreWithoutPictures(
+        () => order({ referenceImageDataUrls }),
+        words ? () => order({ prompt: words }) : undefined,
+        NOT_SERVED,
       );
     },
   });
 
   const folder = join(getProjectDir(request.projectId), episodeId ? '' : 'assets');
-  return { imagePath: toSlashes(relative(folder, file)), assetUrl: address };
+  return { imagePath: toSlashes(relative(folder, file)), assetUrl: address, ...note };
 }
 
 function loadReferences(urls: string[], order: MediaOrder): Promise<string[]> {

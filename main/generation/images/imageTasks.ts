@@ -32,12 +32,14 @@ export const generateImageHandler: RunTaskHandler = {
         targetRelativeDir: textOf(args.targetRelativeDir),
         targetFileName: textOf(args.targetFileName),
         referenceImageDataUrls: readReferenceImageDataUrls(args),
+        // Who sends it off again wants it as it was.
+        promptWithoutPictures: args.retryOf ? undefined : textOf(args.promptWithoutPictures),
       },
       context,
     );
     context.signal.throwIfAborted();
     await showNewAnchor(args, result.assetUrl);
-    return { result, paths: [result.assetUrl] };
+    return { result: { ...result }, paths: [result.assetUrl] };
   },
 };
 

@@ -34,6 +34,7 @@ export async function enqueueCanvasImageTask(
       stored = references.ephemeralReferenceImageUrls;
       return {
         prompt: ask.prompt,
+        promptWithoutPictures: ask.promptWithoutPictures,
         model: ask.model ?? '',
         size: ask.size ?? '',
         quality: ask.quality ?? '',

@@ -1,7 +1,7 @@
 import { serializeAiMusicRequest } from '../../../common/generation';
 import { textOf } from '../../../common/json';
-import { AI_MUSIC_MODEL_ID } from '../../../common/settings';
 import { gatewayTaskHandler, soundExtensionOf } from '../gateway/gatewayTaskHandler';
+import { musicModelFor } from '../modelFor';
 
 /** Has a song made from its fields. */
 export const generateAiMusicHandler = gatewayTaskHandler({
@@ -10,7 +10,7 @@ export const generateAiMusicHandler = gatewayTaskHandler({
   medium: 'audio',
   extensionOf: soundExtensionOf,
   async order(args) {
-    const model = textOf(args.model)?.trim() || AI_MUSIC_MODEL_ID;
+    const model = await musicModelFor(args.model);
     const duration = Number(args.duration);
     const prompt = serializeAiMusicRequest({
       model,

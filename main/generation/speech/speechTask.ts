@@ -1,5 +1,8 @@
 import { textOf } from '../../../common/json';
-import { NewApiService } from '../../remote';
+import { readOwnVoices, toOwnVoice } from '../../../common/settings';
+import { VOICES_MISSING } from '../../../common/tasks';
+import { GatewayError, isRefusedFor, type MadeFile, NewApiService, type SpeechOrder } from '../../remote';
+import { getSettings } from '../../settings';
 import type { RunTaskHandler } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import { measureSound } from '../measureSound';
@@ -28,12 +31,26 @@ export const generateAudioHandler: RunTaskHandler = {
           format,
           signal,
         };
-        return orderAtGateway(
-          ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderSpeech(speech),
-          args.modelOf,
-        );
+        return orderAtGateway(({ baseUrl, apiKey, accountId }) => {
+          const service = new NewApiService(baseUrl, apiKey);
+          return accountId ? service.orderSpeech(speech) : orderFromOwn(service, speech);
+        }, args.modelOf);
       },
     });
     return { result: { duration: await measureSound(file), audioUrl: address }, paths: [address] };
   },
 };
+
+/**
+ * The user's own gateway has other voices than an account's, and perhaps than it had when the canvas was planned. The node
+ * keeps the name.
+ */
+async function orderFromOwn(service: NewApiService, speech: SpeechOrder): Promise<MadeFile> {
+  const own = readOwnVoices((await getSettings()).newApi);
+  try {
+    return await service.orderSpeech({ ...speech, voice: toOwnVoice(speech.voice, own) });
+  } catch (error) {
+    if (own.length > 0 || !isRefusedFor(error, /voice|speaker|音色|发音人/i, [400, 404, 422])) throw error;
+    throw new GatewayError(`${VOICES_MISSING}: ${error.message}`, error.status, error.named);
+  }
+}

@@ -7,6 +7,7 @@ import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { ASPECT_RATIOS, RESOLUTIONS, resolveVideoSizeForDimensions } from '../../../common/visualSpec';
 import { OssService } from '../../account';
 import { locateOrderedMedium } from '../../projects';
+import { knownGatewaySource } from '../../settings';
 import { readImageAsCompressedDataUrl } from '../images/compressImage';
 
 const IMAGE_TYPES = ['.png', '.jpg', '.jpeg', '.webp'];
@@ -33,7 +34,7 @@ export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise
     images,
     videoUrl,
     audioUrl,
-    duration: args.duration || 5,
+    duration: secondsToOrder(args.duration),
     seed: args.seed,
     resolution: args.resolution || '720p',
     ratio: args.ratio || '16:9',
@@ -61,6 +62,15 @@ export async function makeUpscaleBody(args: TaskArgs): Promise<TaskArgs> {
   const film = await uploadVideo(args);
   if (!film) throw new Error(`${SEEDVR2_MODEL_ID} requires a source video`);
   return { prompt: Math.floor(Math.random() * 36).toString(36), videoUrl: film };
+}
+
+/**
+ * On the beat a shot may last 4.37 s, and most services make whole seconds only. The account's makes any length. What is
+ * hardly more than whole counts as whole.
+ */
+function secondsToOrder(duration: unknown): unknown {
+  const seconds = Number(duration) || 5;
+  return knownGatewaySource() === 'local' ? Math.max(1, Math.ceil(seconds - 0.01)) : duration || seconds;
 }
 
 /** Agents write "1080P"; what is no known size or shape follows from the frame itself. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeBrief } from '../../../common/breakdown/fixtures';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { refreshVoiceCatalogContext } from '../../settings';
+import { refreshVoiceCatalogContext, takeOwnVoices } from '../../settings';
 import {
   listFailingPlanFiles,
   readProjectById,
@@ -60,6 +60,10 @@ test('a canvas names only voices that are offered', async () => {
   const text = JSON.stringify({ nodes: [node], edges: [], meta: long });
   await refreshVoiceCatalogContext([{ id: 'v1', name: 'One' }]);
   expect(feedbackOf('assetGraphBuilder', text)).toContain('aiAudio voice "gone" is not in the TTS catalog');
+  // Orders put one of these in its place: nobody has to repair what was planned before they were entered.
+  takeOwnVoices({ newApi: { ownVoices: 'alloy, nova' } });
+  expect(feedbackOf('assetGraphBuilder', text)).toBeUndefined();
+  takeOwnVoices({ newApi: {} });
   await refreshVoiceCatalogContext([]);
   expect(feedbackOf('assetGraphBuilder', text)).toBeUndefined();
 });

@@ -14,7 +14,7 @@ import { parseJsonWithLocation } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { normalizeProjectType } from '../../../common/project';
 import { getProjectTypePlanArtifactSpec, matchesPlanArtifactMarkers } from '../../../common/storyboard';
-import { getAllowedVoiceIds } from '../../settings';
+import { getStoredVoiceIds } from '../../settings';
 
 /** The feedback goes to the orchestrator, which delegates the step again with it. */
 export type PlanArtifactVerdict =
@@ -73,7 +73,7 @@ function checkCanvasArtifact(
       feedback: `canvas.json 不是合法 JSON（${place}）：${parsed.error.message}`,
     };
   }
-  const context = { projectType, aspectRatio, allowedVoiceIds: getAllowedVoiceIds() };
+  const context = { projectType, aspectRatio, allowedVoiceIds: getStoredVoiceIds() };
   const summary = getCanvasValidationSummary(parsed.value, context);
   if (!summary) return OK;
   const { errors } = validateCanvasDocument(normalizeCanvasDocument(parsed.value, context), context);

@@ -3,8 +3,9 @@ import { messageOf } from '../../../common/errors';
 import { maskSecrets } from '../../../platform/secrets';
 import { NoAnswer, type RequestOptions, request } from '../request';
 import { GatewayError } from './GatewayError';
+import { gatewayUrl } from './gatewayRoot';
 import { LARGEST_ORDER_ANSWER, placeOrder } from './placeOrder';
-import { readError } from './readError';
+import { readRefusal } from './readError';
 
 export interface GatewayCall extends RequestOptions {
   /** What the request is called in "<label> failed: <reason>". */
@@ -32,13 +33,13 @@ export class GatewayRequests {
   private pendingRequests: (() => void)[] = [];
 
   constructor(
-    private readonly root: string,
+    readonly root: string,
     private readonly apiKey: string,
     private readonly pause = (ms: number, signal?: AbortSignal): Promise<unknown> =>
       sleep(ms, undefined, { signal }),
   ) {}
 
-  /** `path` is that of the gateway ("/v1/models"), or a whole address, which then gets no key. */
+  /** `path` is that of the gateway ("/v1/models", see `gatewayUrl`), or a whole address, which then gets no key. */
   send(path: string, call: GatewayCall): Promise<Response> {
     const work = call.isOrder
       ? async () => this.judge(await placeOrder(() => this.open(path, call), call.signal, this.pause), call)
@@ -58,7 +59,7 @@ export class GatewayRequests {
 
   private open(path: string, call: GatewayCall): Promise<Response> {
     const isOwn = path.startsWith('/');
-    return request(isOwn ? this.root + path : path, {
+    return request(isOwn ? gatewayUrl(this.root, path) : path, {
       within: call.headersWithin === undefined ? WHOLE_ANSWER_MS : undefined,
       maxBytes: isOwn ? LARGEST_ORDER_ANSWER : undefined,
       ...call,
@@ -68,9 +69,9 @@ export class GatewayRequests {
 
   private async judge(response: Response, call: GatewayCall): Promise<Response> {
     if (response.ok || call.anyStatus) return response;
-    const reason = await readError(response, call.fallback);
-    call.onRefusal?.(reason);
-    throw new GatewayError(reason, response.status);
+    const refusal = await readRefusal(response, call.fallback);
+    call.onRefusal?.(refusal.message);
+    throw refusal;
   }
 
   private async withRateLimit<Answer>(work: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {

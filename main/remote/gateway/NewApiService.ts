@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
 import { getAgentDefinition } from '../../../common/instructions';
+import { isPlainObject, textOf } from '../../../common/json';
 import { refusesAllPictures } from '../../../platform/agents';
 import { renameWhenFree, writeFileAtomic } from '../../../platform/files';
 import { FfmpegService } from '../../media';
@@ -15,9 +16,11 @@ import {
   streamChatCompletion,
   textPart,
 } from './chatCompletions';
+import { GatewayError } from './GatewayError';
 import { GatewayRequests } from './GatewayRequests';
 import { gatewayRoot } from './gatewayRoot';
 import { downloadPicture, orderPicture, type PictureOrder } from './pictures';
+import type { MadeFile } from './readMadeFile';
 import { downloadSpeech, orderSpeech, readAsWav, type SpeechOrder } from './speech';
 import { extractNumber, readUsage } from './usage';
 
@@ -61,7 +64,7 @@ export class NewApiService {
   }
 
   /** Has a text spoken. The sound comes with the answer, or waits at an address for `downloadSpeech`. */
-  async orderSpeech(wanted: SpeechOrder): Promise<{ url: string } | { bytes: Buffer }> {
+  async orderSpeech(wanted: SpeechOrder): Promise<MadeFile> {
     this.ensureApiKey();
     return orderSpeech(this.gateway, {
       ...wanted,
@@ -138,7 +141,7 @@ export class NewApiService {
   }
 
   /** Has a picture made. It comes with the answer, or waits at an address for `downloadPicture`. */
-  async orderImage(wanted: PictureOrder): Promise<{ url: string } | { bytes: Buffer }> {
+  async orderImage(wanted: PictureOrder): Promise<MadeFile> {
     this.ensureApiKey();
     return orderPicture(this.gateway, {
       ...wanted,
@@ -298,19 +301,22 @@ export class NewApiService {
       fallback: 'New API listModels failed',
       within: 15_000,
     });
-    const data = (await response.json())?.data;
-    const models: ({ id?: unknown; owned_by?: string } | null)[] = Array.isArray(data) ? data : [];
-    return models.flatMap((model) =>
-      typeof model?.id === 'string' && model.id.trim() ? [{ id: model.id, owned_by: model.owned_by }] : [],
-    );
+    const answer = await response.json();
+    const listed = [answer, answer?.data, answer?.models].find(Array.isArray) ?? [];
+    return listed.filter(isPlainObject).flatMap(({ id, name, owned_by }) => {
+      const known = [id, name].find((text) => textOf(text)?.trim());
+      return known ? [{ id: String(known), owned_by: textOf(owned_by) }] : [];
+    });
   }
 
-  /** Tries only once and for a few seconds: the user is waiting for the answer. */
+  /** Tries only once and for a few seconds: the user is waiting for the answer. Fails with status 404 where no list is. */
   async validateKey(): Promise<boolean> {
     this.ensureApiKey();
     const call = { label: '', fallback: '', anyStatus: true, within: 5000 };
     const response = await this.gateway.attempt('/v1/models', call);
     await response.body?.cancel();
+    // There is nothing that could have refused the key.
+    if (response.status === 404) throw new GatewayError('The gateway lists no models', response.status);
     // A web site that is no gateway may answer every address with its front page.
     return response.ok && !response.headers.get('content-type')?.startsWith('text/html');
   }

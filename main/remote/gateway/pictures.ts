@@ -1,8 +1,11 @@
 import { extname } from 'node:path';
-import { isPlainObject, textOf } from '../../../common/json';
+import { isPlainObject } from '../../../common/json';
 import { saveBody } from '../saveBody';
+import { chooseSize } from './chooseSize';
 import type { GatewayRequests } from './GatewayRequests';
+import { orderAsTaken } from './orderAsTaken';
 import { emptyAnswer, readOrderAnswer } from './placeOrder';
+import { type MadeFile, readMadeFile } from './readMadeFile';
 
 export interface PictureOrder {
   prompt: string;
@@ -14,12 +17,19 @@ export interface PictureOrder {
   signal?: AbortSignal;
 }
 
+/** Many models take a few sizes only, and some no word on quality. */
+const COMPROMISES = {
+  quality: { words: /quality|画质|质量/i, instead: () => undefined },
+  size: {
+    words:
+      /(?<![a-z])sizes?\b|resolution|dimension|width|height|pixel|divisible by|multiples? of|尺寸|分辨率|像素|宽高|宽度|高度|倍数/i,
+    instead: chooseSize,
+  },
+};
+
 /** Has a picture made, after references where there are some. It comes with the answer or lies at an address. */
-export async function orderPicture(
-  gateway: GatewayRequests,
-  order: PictureOrder,
-): Promise<{ url: string } | { bytes: Buffer }> {
-  const { prompt, size, model, signal } = order;
+export async function orderPicture(gateway: GatewayRequests, order: PictureOrder): Promise<MadeFile> {
+  const { prompt, model, signal } = order;
   const references = order.referenceImageDataUrls?.filter(Boolean) ?? [];
   const call = {
     label: 'Image generation request',
@@ -27,23 +37,23 @@ export async function orderPicture(
     isOrder: true,
     signal,
   };
-  const quality = order.quality || undefined;
-  const response =
+  const wish = { size: order.size, quality: order.quality || undefined };
+  const response = await orderAsTaken([gateway.root, model], wish, COMPROMISES, ({ size, quality }) =>
     references.length === 0
-      ? await gateway.post('/v1/images/generations', { model, prompt, size, n: 1, quality }, call)
-      : await gateway.send('/v1/images/edits', {
+      ? gateway.post('/v1/images/generations', { model, prompt, size, n: 1, quality }, call)
+      : gateway.send('/v1/images/edits', {
           method: 'POST',
           body: editForm({ model, prompt, size, n: '1', quality }, references),
           ...call,
-        });
+        }),
+  );
 
   const answer = await readOrderAnswer(response);
   const [image] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
   if (!isPlainObject(image)) throw emptyAnswer(answer, 'New API image generation returned no image data');
-  if (textOf(image.b64_json)) return { bytes: Buffer.from(String(image.b64_json), 'base64') };
-  if (!URL.canParse(String(image.url)))
-    throw emptyAnswer(answer, 'New API image generation returned no image URL');
-  return { url: String(image.url) };
+  const made = readMadeFile(image.b64_json, image.url);
+  if (!made) throw emptyAnswer(answer, 'New API image generation returned no image URL');
+  return made;
 }
 
 function editForm(fields: Record<string, string | undefined>, references: string[]): FormData {

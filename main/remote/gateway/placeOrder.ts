@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import { tryParseJson } from '../../../common/json';
+import { maskSecrets } from '../../../platform/secrets';
 import { NoAnswer, RequestTimeout } from '../request';
 import { GatewayError } from './GatewayError';
-import { readError, refusalIn } from './readError';
+import { readError, refusalIn, refusalInstead } from './readError';
 
 /** Nobody knows whether a paid order was taken: its answer never came, or makes no sense. */
 export class OrderUnanswered extends Error {
@@ -79,8 +80,10 @@ export async function readOrderBytes(response: Response): Promise<Buffer> {
 
 /** For an accepted order whose answer holds nothing that was ordered, unless the gateway says there why it refuses. */
 export function emptyAnswer(answer: unknown, message: string): Error {
-  const refusal = refusalIn(answer);
-  return refusal ? new GatewayError(`${message}: ${refusal}`) : new OrderUnanswered(message);
+  const refusal = refusalInstead(answer);
+  return refusal
+    ? new GatewayError(`${message} (HTTP 200): ${maskSecrets(refusal)}`)
+    : new OrderUnanswered(message);
 }
 
 async function unlessLost<Answer>(answer: Promise<Answer>): Promise<Answer> {

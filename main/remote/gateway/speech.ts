@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { isPlainObject, textOf } from '../../../common/json';
+import { isPlainObject } from '../../../common/json';
 import { inScratchFolder } from '../../folders';
 import { FfmpegService } from '../../media';
 import { request } from '../request';
 import { saveBody } from '../saveBody';
-import { GatewayError } from './GatewayError';
 import type { GatewayRequests } from './GatewayRequests';
 import { emptyAnswer, readOrderAnswer, readOrderBytes } from './placeOrder';
-import { readError } from './readError';
+import { readRefusal } from './readError';
+import { type MadeFile, readMadeFile } from './readMadeFile';
 
 export interface SpeechOrder {
   text: string;
@@ -24,7 +24,7 @@ export interface SpeechOrder {
 export async function orderSpeech(
   gateway: GatewayRequests,
   { text, voice, model, format, signal }: SpeechOrder,
-): Promise<{ url: string } | { bytes: Buffer }> {
+): Promise<MadeFile> {
   const body = { model, input: text, voice, response_format: format };
   const call = { isOrder: true, label: 'TTS request', fallback: 'New API TTS failed', signal };
   const response = await gateway.post('/v1/audio/speech', body, call);
@@ -33,19 +33,16 @@ export async function orderSpeech(
   }
   const answer = await readOrderAnswer(response);
   const { data, audio, url } = isPlainObject(answer) ? answer : {};
-  const encoded = textOf(data) ?? textOf(audio);
-  if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
-  if (!URL.canParse(String(url)))
-    throw emptyAnswer(answer, 'New API TTS returned an unexpected JSON payload');
-  return { url: String(url) };
+  const made = readMadeFile(data, audio, url);
+  if (!made) throw emptyAnswer(answer, 'New API TTS returned an unexpected JSON payload');
+  return made;
 }
 
 /** Fetches speech that lies at an address. */
 export async function downloadSpeech(url: string, file: string, signal?: AbortSignal): Promise<void> {
   const response = await request(url, { within: 5 * 60_000, signal });
   if (!response.ok) {
-    const reason = await readError(response, 'Failed to download synthesized audio');
-    throw new GatewayError(reason, response.status);
+    throw await readRefusal(response, 'Failed to download synthesized audio');
   }
   await saveBody(response, file);
 }

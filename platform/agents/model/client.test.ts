@@ -236,6 +236,42 @@ test.each<[string, Answer]>([
   await expect(step('lasting', PATIENCE)).rejects.toThrow('Model gateway');
 });
 
+test('a model that nobody serves is waited for, and then told as a refusal', async () => {
+  const error = { message: 'No available channel for model x under group default' };
+  gateway.answer({ body: { model: 'unserved' } }, { status: 503, json: { error }, times: 99 });
+  await expect(step('unserved', PATIENCE)).rejects.toThrow(/HTTP 503, a refusal: No available channel/);
+  expect(gateway.seen({ body: { model: 'unserved' } }).length).toBeGreaterThan(9);
+});
+
+test('a stream that ends with the whole answer once more says nothing twice', async () => {
+  const read = call(0, 'a', 'read', '{}');
+  const end = (message: object) =>
+    `data: ${JSON.stringify({ choices: [{ message, finish_reason: 'stop' }] })}\n\ndata: [DONE]\n\n`;
+  const whole = { content: '好的。', reasoning_content: 'Hm', ...read };
+  const repeated = async (...deltas: object[]) => {
+    const pieces = deltas.map((delta) => `data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`);
+    const headers = { 'content-type': 'text/event-stream' };
+    gateway.answer({ body: { model: 'repeating' } }, { headers, body: pieces.join('') + end(whole) });
+    const parts = await step('repeating');
+    return [text(parts), parts.filter(({ type }) => type === 'call').length];
+  };
+  expect(await repeated({ reasoning: 'Hm' }, { content: '好' }, { content: '的。' }, read)).toEqual([
+    '好的。',
+    1,
+  ]);
+  // What no piece has brought is new.
+  expect(await repeated({ content: '好的。' })).toEqual(['好的。', 1]);
+  expect(await repeated(read)).toEqual(['好的。', 1]);
+
+  // Others send nothing but such records, each with a piece.
+  const pieces = ['好', '的。'].map(
+    (content) => `data: ${JSON.stringify({ choices: [{ message: { content } }] })}\n\n`,
+  );
+  const headers = { 'content-type': 'text/event-stream' };
+  gateway.answer({ body: { model: 'repeating' } }, { headers, body: pieces.join('') });
+  expect(text(await step('repeating'))).toBe('好的。');
+});
+
 test('a key that was replaced elsewhere is renewed once, and goes to its own address', async () => {
   gateway.chat.reply({ model: 'renewed' }, { text: 'Yes' });
   expect(text(await step('renewed', { apiKey: 'sk-replaced', url: `${former.url}/v1` }))).toBe('Yes');
@@ -299,6 +335,11 @@ test.each([
     'an error in the stream',
     { ...events(), body: 'data: {"error":{"message":"context too long"}}\n\n' },
     /context too long/,
+  ],
+  [
+    'a refusal behind a status that passes',
+    { status: 500, json: { error: 'model requires more system memory (8.4 GiB) than is available (4 GiB)' } },
+    /HTTP 500, a refusal: model requires/,
   ],
   ['a refusal under status 200', { json: { code: 401, msg: '余额不足' } }, /\(401\): 余额不足$/],
   ['an answer without any choice', { json: {} }, /no chat completion \(application\/json/],

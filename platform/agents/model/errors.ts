@@ -1,6 +1,6 @@
 import { hideSecrets } from '../../secrets';
 import { withoutQuotedMedia } from '../withoutMedia';
-import { isPassing } from './isPassing';
+import { isPassing, verdictOn } from './isPassing';
 
 const LONGEST_MESSAGE = 1000;
 
@@ -35,9 +35,11 @@ export async function refusal(response: Response): Promise<GatewayError> {
   const record = readRecord(await response.text().catch(() => ''));
   const said = quote((findMessage(record) ?? asText(record)).trim());
   const message = said.slice(0, LONGEST_MESSAGE) || statusText;
-  return new GatewayError(`Model gateway answered HTTP ${status}${message ? `: ${message}` : ''}`, {
+  const words = wordsOf(record);
+  const text = `Model gateway answered HTTP ${status}${verdictOn(status, words)}`;
+  return new GatewayError(message ? `${text}: ${message}` : text, {
     status,
-    passing: isPassing(status, wordsOf(record)),
+    passing: isPassing(status, words),
     retryAfterMs: readRetryAfter(headers.get('retry-after')),
   });
 }
@@ -46,8 +48,10 @@ export async function refusal(response: Response): Promise<GatewayError> {
 export function recordedError(record: object): GatewayError {
   const status = findStatus(record);
   const message = quote(findMessage(record) ?? 'unknown error').slice(0, LONGEST_MESSAGE);
-  const text = `Model gateway reported an error${status ? ` (${status})` : ''}: ${message}`;
-  return new GatewayError(text, { status, passing: isPassing(status, wordsOf(record)) });
+  const words = wordsOf(record);
+  const code = status ? ` (${status})${verdictOn(status, words)}` : '';
+  const text = `Model gateway reported an error${code}: ${message}`;
+  return new GatewayError(text, { status, passing: isPassing(status, words) });
 }
 
 /** What is neither a chat completion nor the record of an error. */

@@ -8,6 +8,7 @@ const LASTING = [
   /(unknown|invalid|unsupported) model|\bmodel\b.{0,60}(not found|not exist|not supported)/,
   /content (policy|filter|management)|moderation|inappropriate|\bflagged\b/,
   /(exceeded|insufficient|out of|not enough) .{0,20}(quota|balance|credit|funds)|quota .{0,10}(exceeded|used up|exhausted|not enough)/,
+  /(requires?|needs?) more (system |gpu |video )?memory/,
   /(密钥|令牌).{0,6}(无效|错误|过期)|无效的?(密钥|令牌)|模型.{0,40}不存在|敏感|违规|余额不足|额度(不足|已?用[完尽])|欠费/,
 ];
 
@@ -17,6 +18,18 @@ const PASSING = [
   /(server|internal|upstream|network|connection) error|bad gateway|disconnected|connection (reset|closed|refused)/,
   /繁忙|稍[后候]|重试|限流|频率|频繁|过载|超时|暂时/,
 ];
+
+/** The gateway has nobody for the model: for a while, or at all. */
+const NO_CHANNEL = /\bno (available )?channels?\b|(无|没有)可用的?渠道/i;
+
+/**
+ * Behind a status that else means a fault of the moment: the user is told why the request was refused, and not that the
+ * service was late. Readers of the error's text find it there.
+ */
+export function verdictOn(status: number | undefined, words: string): string {
+  const seemsLate = status !== undefined && ([408, 429].includes(status) || status >= 500);
+  return seemsLate && (NO_CHANNEL.test(words) || !isPassing(status, words)) ? ', a refusal' : '';
+}
 
 /** Whether a refused request may succeed in a while, by its status and by all that the gateway says of the error. */
 export function isPassing(status: number | undefined, words: string): boolean {

@@ -24,6 +24,8 @@ export async function* readAnswer(
 ): AsyncGenerator<AnswerPart> {
   const calls = new ToolCallAssembler();
   const thoughts = new ThoughtSplitter();
+  /** What has come in pieces so far. */
+  const brought = new Set<string>();
   let finishReason: string | undefined;
   let begun = false;
   let refused = false;
@@ -36,7 +38,8 @@ export async function* readAnswer(
     const choice = readChoice(data);
     if (!choice) continue;
     begun = true;
-    const delta = choice.delta ?? choice.message ?? {};
+    for (const [name, value] of Object.entries(choice.delta ?? {})) if (isFilled(value)) brought.add(name);
+    const delta = choice.delta ?? lackingOf(choice.message ?? {}, brought);
     const field = REASONING_FIELDS.find((name) => typeof delta[name] === 'string' && delta[name] !== '');
     if (field) yield { type: 'reasoning', text: delta[field] as string, field };
     yield* told(thoughts.add(contentText(delta.content)));
@@ -84,6 +87,16 @@ interface Delta extends Partial<Record<ReasoningField, unknown>> {
   refusal?: unknown;
   tool_calls?: CallFragment[] | null;
 }
+
+/** Some services end a stream with the whole answer once more: only what no piece has brought is new in it. */
+function lackingOf(message: Delta, brought: ReadonlySet<string>): Delta {
+  const isThought = (name: string) => REASONING_FIELDS.some((field) => field === name);
+  const hasThoughts = [...brought].some(isThought);
+  const isNew = (name: string) => !brought.has(name) && !(hasThoughts && isThought(name));
+  return Object.fromEntries(Object.entries(message).filter(([name]) => isNew(name)));
+}
+
+const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : !!value);
 
 /** Some gateways answer in one piece although a stream was asked for. */
 async function* readRecords(response: Response, onData: () => void): AsyncGenerator<string> {

@@ -1,4 +1,4 @@
-/** A model behind an OpenAI-compatible gateway: `url` ends in "/v1", or is empty when no gateway is set up. */
+/** A model behind an OpenAI-compatible gateway: `url` ends in its version ("/v1"), or is empty when no gateway is set up. */
 export interface ModelEndpoint {
   id: string;
   url: string;

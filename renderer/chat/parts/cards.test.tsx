@@ -240,6 +240,9 @@ test('a lost connection is not the user’s doing', () => {
     '服务拒绝了请求：余额不足（HTTP 403）',
   );
   expect(explainEnd('Model gateway reported an error (503): busy')).toContain('稍后');
+  expect(explainEnd('Model gateway answered HTTP 429, a refusal: You exceeded your current quota')).toBe(
+    '服务拒绝了请求：You exceeded your current quota（HTTP 429）',
+  );
 });
 
 test('a sound that cannot be played is named, also with a stray "%"', async () => {
@@ -253,6 +256,7 @@ test.each([
   ['No model gateway is set up: its address is missing in the settings.', true],
   ['Model gateway answered HTTP 401: Invalid token', true],
   ['Model gateway answered HTTP 403: 余额不足', false],
+  ['Please enter the voices of your service in Settings: New API TTS failed (HTTP 400): no', true],
 ])('a talk that ends with "%s" leads to the settings: %s', async (content, isMendedThere) => {
   page = await renderForTest(<MessageParts parts={[{ type: 'error', content }]} timestamp={WRITTEN} />);
   expect(page.container.textContent?.includes('打开设置')).toBe(isMendedThere);

@@ -8,9 +8,9 @@ import {
   isAiMusicModelAvailable,
   validateAiMusicParams,
 } from '../../../common/generation';
-import { AI_MUSIC_MODEL_ID } from '../../../common/settings';
+import { AI_MUSIC_MODEL_ID, musicModelOf } from '../../../common/settings';
 import { useTranslation } from '../../language';
-import { roundAndClamp, useSettingsStore } from '../../stores';
+import { roundAndClamp, useProjectStore, useSettingsStore } from '../../stores';
 import { Input, Notice, NumberField, Select, useToastStore, useTypedField } from '../../widgets';
 import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
 import { GenerationPanel, panelTexts } from '../frame/GenerationPanel';
@@ -36,6 +36,11 @@ export function AiMusicPropertiesPanel(props: Music) {
     ({ availableModels, modelsLoading }) =>
       !!availableModels?.length && !modelsLoading && !isAiMusicModelAvailable(availableModels),
   );
+
+  // All nodes name the account's model. With a gateway of the user's own that means the one of the settings.
+  const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
+  const ownModel = useSettingsStore(({ settings }) => musicModelOf(settings?.newApi ?? {}).trim());
+  const modelToOrder = !isLoggedIn && data.model === AI_MUSIC_MODEL_ID && ownModel ? ownModel : data.model;
 
   async function generate(): Promise<void> {
     const verdict = validateAiMusicParams(data);
@@ -147,7 +152,7 @@ export function AiMusicPropertiesPanel(props: Music) {
           <ModelSetting
             type="sfx"
             only={AI_MUSIC_MODEL_ID}
-            model={data.model}
+            model={modelToOrder}
             onUpdate={onUpdate}
             label={text('model')}
           />

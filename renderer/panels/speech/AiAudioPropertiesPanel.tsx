@@ -12,7 +12,7 @@ import { useSoundPreview } from '../sound/useSoundPreview';
 import { SpokenWords } from './SpokenWords';
 import { useOfferedVoice } from './useOfferedVoice';
 import { VoiceSelect } from './VoiceSelect';
-import { useVoices } from './voices';
+import { useVoiceName, useVoices } from './voices';
 
 const TTS_RESPONSE_FORMATS = ['wav', 'mp3'] as const;
 /** Of the player: speech is always made at its usual speed. */
@@ -33,7 +33,8 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
 
   const voices = useVoices() ?? [];
   const preview = useSoundPreview();
-  useOfferedVoice(voice, (id) => onUpdate({ voice: id }));
+  const nameOf = useVoiceName();
+  useOfferedVoice(voice, (id) => onUpdate({ voice: id }), !!resultAudioPath);
 
   const format = TTS_RESPONSE_FORMATS.find((known) => known === data.responseFormat);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it ends its own reason
@@ -55,7 +56,7 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
             facts={[
               [text('duration'), formatMinutesSeconds(data.resultDuration ?? 0, true)],
               [text('format'), data.responseFormat.toUpperCase()],
-              [text('voice'), voices.find(({ id }) => id === voice)?.name ?? voice ?? ''],
+              [text('voice'), nameOf(voice ?? '')],
             ]}
           >
             <SpokenWords label={text('prompt')} words={words.typed} />

@@ -10,7 +10,7 @@ import { ChosenSound } from '../sound/ChosenSound';
 import { refuseReferenceVoice } from '../sound/refuseReferenceVoice';
 import { useSoundPreview } from '../sound/useSoundPreview';
 import { VoiceSelect } from './VoiceSelect';
-import { useVoices } from './voices';
+import { useVoiceSamples } from './voices';
 
 interface ReferenceVoiceProps {
   /** The recording that is chosen; "" for none. */
@@ -49,7 +49,7 @@ export function ReferenceVoice(props: ReferenceVoiceProps) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiVoiceClone.${key}`);
   const projectId = useProjectStore((state) => state.activeProject?.id);
-  const voices = useVoices()?.filter(({ previewUrl }) => previewUrl);
+  const voices = useVoiceSamples();
   const voice = voices?.find(({ id }) => id === voiceId);
   const preview = useSoundPreview();
   const [isPicking, setPicking] = useState(false);

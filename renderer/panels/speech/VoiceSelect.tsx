@@ -3,6 +3,7 @@ import type { TtsVoice } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { IconButton, Select } from '../../widgets';
 import type { SoundPreview } from '../sound/useSoundPreview';
+import { useVoiceName } from './voices';
 import './speech.css';
 
 interface VoiceSelectProps {
@@ -21,6 +22,7 @@ interface VoiceSelectProps {
 export function VoiceSelect(props: VoiceSelectProps) {
   const { label, voices, value, onChange, noneLabel, preview, disabled } = props;
   const { t } = useTranslation();
+  const nameOf = useVoiceName();
   const chosen = voices.find(({ id }) => id === value);
   const isPlaying = chosen !== undefined && preview.playingId === chosen.id;
   return (
@@ -32,7 +34,7 @@ export function VoiceSelect(props: VoiceSelectProps) {
         options={[
           ...(noneLabel === undefined ? [] : [{ value: '', label: noneLabel }]),
           // The list may not have come yet.
-          ...(value && !chosen ? [{ value, label: value }] : []),
+          ...(value && !chosen ? [{ value, label: nameOf(value) }] : []),
           ...voices.map(({ id, name, category }) => ({
             value: id,
             label: name,

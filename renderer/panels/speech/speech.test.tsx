@@ -3,7 +3,7 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AppSettings, DEFAULT_TTS_VOICES } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
-import { useCanvasStore, useSettingsStore } from '../../stores';
+import { useCanvasStore, useProjectStore, useSettingsStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { openPanelForTest } from '../openPanelForTest';
 
@@ -34,6 +34,26 @@ test('a voice that is not offered gives way to the first one, but not before the
   await act(async () => useSettingsStore.setState({ settings: settingsWith('bert', 'carl') }));
   expect(page.data().voice).toBe('bert');
   await page.close();
+});
+
+test('a voice that the own gateway does not have gives way to one of its own, but not where it has spoken', async () => {
+  const settings = { newApi: { ownVoices: 'alloy, nova' } } as AppSettings;
+  useSettingsStore.setState({ settings });
+  const voice = DEFAULT_TTS_VOICES[1]!.id;
+  const made = await openPanelForTest('aiAudio', { voice, resultAudioPath: 'asset://p/audio/a.wav' });
+  expect(made.data().voice).toBe(voice);
+  expect(made.container.textContent).not.toContain(voice);
+  await made.close();
+  const planned = await openPanelForTest('aiAudio', { voice });
+  expect(planned.data().voice).toBe('nova');
+  await planned.close();
+
+  // With an account nobody reads them.
+  useProjectStore.setState({ accountLoggedIn: true });
+  const signedIn = await openPanelForTest('aiAudio', { voice });
+  expect(signedIn.data().voice).toBe(voice);
+  await signedIn.close();
+  useProjectStore.setState({ accountLoggedIn: false });
 });
 
 test("the program's own voices have names in the language of the window", async () => {

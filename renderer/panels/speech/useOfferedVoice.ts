@@ -1,15 +1,20 @@
 import { useEffect, useRef } from 'react';
-import { DEFAULT_TTS_VOICES, type TtsVoice } from '../../../common/settings';
+import { DEFAULT_TTS_VOICES, type TtsVoice, toOwnVoice } from '../../../common/settings';
 import { useProjectStore, useSettingsStore } from '../../stores';
-import { useVoices, voicesOf } from './voices';
+import { ownVoicesOf, useVoices, voicesOf } from './voices';
 
 /**
  * Gives a node the first voice when nobody offers its own any more. While the account's list cannot be had, the
- * program's own few voices stand in for it, and say nothing about a chosen one.
+ * program's own few voices stand in for it, and say nothing about a chosen one. Whoever has spoken already (`isMade`)
+ * keeps the voice: with another one the speech would be outdated, and paid for again.
  */
-export function useOfferedVoice(voice: string | undefined, onChange: (id: string) => void): void {
+export function useOfferedVoice(
+  voice: string | undefined,
+  onChange: (id: string) => void,
+  isMade = false,
+): void {
   const voices = useVoices();
-  const isOffered = !voices || voices.some(({ id }) => id === voice);
+  const isOffered = isMade || !voices || voices.some(({ id }) => id === voice);
   const latest = useRef(onChange);
   latest.current = onChange;
   useEffect(() => {
@@ -18,16 +23,12 @@ export function useOfferedVoice(voice: string | undefined, onChange: (id: string
     void loadHostedVoices().then(() => {
       const { settings } = useSettingsStore.getState();
       const now = settings ? voicesOf(settings) : [];
-      const first = now[0]?.id;
-      if (isGone || first === undefined || now.some(({ id }) => id === voice)) return;
+      const own = settings ? ownVoicesOf(settings) : [];
+      const next = own.length > 0 ? toOwnVoice(voice ?? '', own) : now[0]?.id;
+      if (isGone || next === undefined || now.some(({ id }) => id === voice)) return;
       if (voice?.trim() && isStandIn(now)) return;
-      console.warn(
-        '[speech] The voice is not offered any more:',
-        voice,
-        'The first one takes its place:',
-        first,
-      );
-      latest.current(first);
+      console.warn('[speech] The voice is not offered any more:', voice, 'Another takes its place:', next);
+      latest.current(next);
     });
     return () => {
       isGone = true;

@@ -1,20 +1,44 @@
-import { type AppSettings, DEFAULT_TTS_VOICES, type TtsVoice } from '../../../common/settings';
+import { type AppSettings, DEFAULT_TTS_VOICES, readOwnVoices, type TtsVoice } from '../../../common/settings';
 import { useTranslation } from '../../language';
-import { useSettingsStore } from '../../stores';
+import { useProjectStore, useSettingsStore } from '../../stores';
 
-/** The voices to choose from. */
-export function voicesOf(settings: AppSettings): readonly TtsVoice[] {
-  const { ttsVoices } = settings.newApi;
+/** The list of the account, else of the program. */
+function listedVoices({ newApi: { ttsVoices } }: AppSettings): readonly TtsVoice[] {
   return ttsVoices?.length ? ttsVoices : DEFAULT_TTS_VOICES;
 }
 
+/** Those that the user has entered for his own gateway. They count while no account gives another. */
+export function ownVoicesOf({ newApi }: AppSettings): string[] {
+  return useProjectStore.getState().accountLoggedIn ? [] : readOwnVoices(newApi);
+}
+
+/** The voices to choose from. */
+export function voicesOf(settings: AppSettings): readonly TtsVoice[] {
+  const own = ownVoicesOf(settings);
+  return own.length > 0 ? own.map((id) => ({ id, name: id })) : listedVoices(settings);
+}
+
 /** The same in the words of the user's language, where the program has them. Nothing until the settings are here. */
-export function useVoices(): readonly TtsVoice[] | undefined {
+export const useVoices = () => useVoicesBy(voicesOf);
+
+/** Those that can be listened to: what clones a voice takes any recording, also with a gateway that has other voices. */
+export const useVoiceSamples = () =>
+  useVoicesBy((settings) => listedVoices(settings).filter(({ previewUrl }) => previewUrl));
+
+/** What a voice is called, also one that is not offered any more. */
+export function useVoiceName(): (id: string) => string {
+  const voices = useVoicesBy((settings) => [...voicesOf(settings), ...listedVoices(settings)]);
+  return (id) => voices?.find((voice) => voice.id === id)?.name ?? id;
+}
+
+function useVoicesBy(choose: (settings: AppSettings) => readonly TtsVoice[]): TtsVoice[] | undefined {
   const { t } = useTranslation();
   const settings = useSettingsStore((state) => state.settings);
+  // Whose list it is changes with the account.
+  useProjectStore((state) => state.accountLoggedIn);
   if (!settings) return undefined;
   const inWords = (name: string) => t(`settings.voices.builtIn.${name}`, name);
-  return voicesOf(settings).map((voice) => ({
+  return choose(settings).map((voice) => ({
     ...voice,
     name: inWords(voice.name),
     category: voice.category && inWords(voice.category),

@@ -1,7 +1,12 @@
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { GatewaySettings, ModelSettingKey } from '../../../common/settings';
-import { MODEL_SETTING_TYPES, modelsOfType, pickModelForSetting } from '../../../common/settings';
+import {
+  MODEL_SETTING_TYPES,
+  modelsOfType,
+  musicModelOf,
+  pickModelForSetting,
+} from '../../../common/settings';
 import { hasHostedService } from '../../hasHostedService';
 import { useTranslation } from '../../language';
 import { MODEL_SETTING_LABEL_KEYS, offerModels, useProjectStore, useSettingsStore } from '../../stores';
@@ -17,6 +22,7 @@ import {
   RefreshIcon,
   SearchIcon,
   Spinner,
+  TextField,
 } from '../../widgets';
 import { Card } from '../Card';
 import { ProxyRoutesSection } from './ProxyRoutesSection';
@@ -157,8 +163,47 @@ function ModelsCard({
             />
           </Field>
         ))}
+        {!isLoggedIn && <OwnGatewayFields {...{ localSettings, setLocalSettings, gatewayModels }} />}
       </div>
     </Card>
+  );
+}
+
+/** What an account brings along, and the user's own gateway does not tell. */
+function OwnGatewayFields({
+  localSettings: { newApi },
+  setLocalSettings,
+  gatewayModels,
+}: SectionProps & { gatewayModels: string[] }) {
+  const { t } = useTranslation();
+  const change = (fields: Partial<GatewaySettings>) =>
+    setLocalSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, ...fields } }));
+  const models = gatewayModels.map((id) => ({
+    id,
+    displayName: id,
+    type: 'sfx' as const,
+    tags: [],
+    sortOrder: 0,
+  }));
+  return (
+    <>
+      <Field label={t('settings.musicModel')}>
+        <ModelCombobox
+          label={t('settings.musicModel')}
+          models={models}
+          value={musicModelOf(newApi)}
+          onChange={(musicModel) => change({ musicModel })}
+        />
+      </Field>
+      <TextField
+        label={t('settings.ownVoices')}
+        name="newApi-voices"
+        spellCheck={false}
+        value={newApi.ownVoices ?? ''}
+        placeholder={t('settings.ownVoicesPlaceholder')}
+        onChange={(ownVoices) => change({ ownVoices })}
+      />
+    </>
   );
 }
 

@@ -2,6 +2,7 @@ import type { FilesDouble } from '../files';
 import { type Answer, Double, type RecordedRequest } from '../kit';
 import { clip, film, picture, silence, tone } from '../media';
 import { type ChatMatch, type ChatReply, type ChatRequest, ChatScript } from './ChatScript';
+import { type GatewayLimits, refuseBeyond } from './limits';
 import { type GatewayJob, TaskScript } from './TaskScript';
 
 /** Who makes the media that are ordered. */
@@ -42,6 +43,8 @@ export class GatewayDouble extends Double {
     ],
   };
   models = [{ id: 'chat-1', owned_by: 'doubles' }];
+  /** What this gateway has less than others. */
+  limits: GatewayLimits = {};
   usage = {
     token: {
       name: 'double',
@@ -84,11 +87,14 @@ export class GatewayDouble extends Double {
     path: string,
     handler: (request: RecordedRequest, parts: string[]) => Answer | Promise<Answer>,
   ): void {
-    this.route(method, path, (request, parts) => {
+    const anyVersion = path.replace(/^\/v1/, String.raw`(?:/\w+)*/v\d+`);
+    this.route(method, anyVersion, (request, parts) => {
+      const { version = '/v1' } = this.limits;
+      const usual = request.path.startsWith(version) ? `/v1${request.path.slice(version.length)}` : '';
+      if (path.startsWith('/v1') && !usual) return { status: 404, body: 'Not Found' };
       const isKnown = this.keys.has((request.headers.authorization ?? '').replace('Bearer ', ''));
-      return isKnown
-        ? handler(request, parts)
-        : { status: 401, json: { error: { message: 'Invalid token' } } };
+      if (!isKnown) return { status: 401, json: { error: { message: 'Invalid token' } } };
+      return refuseBeyond(this.limits, usual, request) ?? handler(request, parts);
     });
   }
 

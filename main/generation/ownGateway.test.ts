@@ -1,0 +1,147 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { DEFAULT_TTS_VOICES, type GatewaySettings } from '../../common/settings';
+import type { BackgroundTask } from '../../common/tasks';
+import { ask } from '../../tests/askAsWindow';
+import { type Doubles, picture, startDoubles } from '../../tests/doubles';
+import { makeProject, putFile } from '../../tests/projects';
+import { openMemoryDatabase } from '../memory';
+import { findMissingKinds, getSettings, updateSettings } from '../settings';
+import { taskQueueService } from '../tasks';
+import { enqueueSfxTask, registerGenerationHandlers, registerGenerationTasks } from '.';
+
+// With nobody signed in, and a gateway of the user's own.
+
+let doubles: Doubles;
+let stop: () => Promise<void>;
+const ended: BackgroundTask[] = [];
+beforeAll(async () => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+  registerGenerationTasks();
+  registerGenerationHandlers();
+  taskQueueService.registerTaskCompleteHook((task) => void ended.push(task));
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
+  await makeProject({ id: 'p' });
+  putFile('p', 'assets/images/ruth.png', await picture('8x8', 'red'));
+});
+afterEach(() => {
+  doubles.gateway.limits = {};
+});
+afterAll(async () => {
+  await stop();
+  await doubles.stop();
+});
+
+const choose = (fields: Partial<GatewaySettings>) =>
+  updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, ...fields } }));
+async function end(answer: Promise<{ success: boolean; taskId?: string; error?: string }>) {
+  const { taskId, error } = await answer;
+  if (!taskId) throw new Error(error);
+  return vi.waitFor(
+    () => ended.find(({ id }) => id === taskId) ?? Promise.reject(new Error('Still running')),
+  );
+}
+let count = 0;
+const place = () => ({ projectId: 'p', nodeId: `node-${++count}` });
+
+test('each speaker gets a voice of the gateway, and keeps the old name in the task', async () => {
+  const [first, second, third] = DEFAULT_TTS_VOICES.map(({ id }) => id);
+  const speak = async (voice: string) => {
+    const task = await end(ask('audio:generate', { ...place(), prompt: 'Hi', voice, model: 't' }));
+    expect(task.args.voice).toBe(voice);
+    const ordered = doubles.gateway.seen({ path: '/v1/audio/speech' }).at(-1)?.json as { voice: string };
+    return [ordered.voice, task.error];
+  };
+  doubles.gateway.limits = { voices: ['alloy', 'nova'] };
+  const [, reason] = await speak(first!);
+  expect(reason).toMatch(
+    /^Please enter the voices of your service in Settings: .*Supported values are: 'alloy'/,
+  );
+
+  await choose({ ownVoices: ' alloy，nova, ' });
+  const voices = [first!, second!, third!, 'nova', 'gone'];
+  const heard = [];
+  for (const voice of voices) heard.push(await speak(voice));
+  expect(heard).toEqual(['alloy', 'nova', 'alloy', 'nova', 'alloy'].map((voice) => [voice, undefined]));
+});
+
+test('music is ordered from the model of the settings; a file from before there was one goes on as it did', async () => {
+  const song = {
+    duration: 5,
+    bpm: 90,
+    timesignature: '4',
+    language: 'en',
+    caption: 'piano',
+    lyrics: '[Verse]',
+  };
+  const play = async () => {
+    const task = await end(ask('ai-music:generate', { ...place(), ...song, model: 'ace-step-1.5' }));
+    return task.error ?? doubles.gateway.tasks.jobs.at(-1)?.body.model;
+  };
+  const missing = async () => findMissingKinds(await getSettings());
+  expect([await play(), await missing()]).toEqual(['ace-step-1.5', ['speech', 'sfx']]);
+  await choose({ musicModel: 'tts-song-2', ttsModel: 't' });
+  expect([await play(), await missing()]).toEqual(['tts-song-2', ['sfx']]);
+  await choose({ musicModel: '', sfxModel: 'woosh' });
+  expect([await play(), await missing()]).toEqual(['Please configure a music model in Settings', ['music']]);
+});
+
+test('a film is ordered in whole seconds, of those that the service makes, and the task keeps its length', async () => {
+  doubles.gateway.limits = { seconds: [6, 10] };
+  const shoot = () =>
+    end(
+      ask('video:generate', {
+        ...place(),
+        prompt: 'sea',
+        model: 'film-1',
+        duration: 4.37,
+        width: 64,
+        height: 64,
+      }),
+    );
+  for (const task of [await shoot(), await shoot()]) {
+    expect(task).toMatchObject({ status: 'completed', args: { duration: 4.37 } });
+  }
+  const sent = doubles.gateway.seen({ path: '/v1/video/generations', body: { model: 'film-1' } });
+  expect(sent.map(({ json }) => (json as { duration: number }).duration)).toEqual([5, 6, 6]);
+});
+
+test('a gateway that makes no pictures from others makes them from words, where there are some', async () => {
+  doubles.gateway.limits = { hasNoEdits: true };
+  const wish = { prompt: 'Ruth waits', model: 'image-1', size: '64x64' };
+  const order = (fields: object) =>
+    end(
+      ask('image:generate', {
+        ...place(),
+        ...wish,
+        referenceImageDataUrls: ['asset://p/images/ruth.png'],
+        ...fields,
+      }),
+    );
+  expect(await order({})).toMatchObject({ status: 'failed', error: expect.stringContaining('HTTP 404') });
+  const promptWithoutPictures = 'Ruth: a woman of sixty\nRuth waits';
+  const made = await order({ promptWithoutPictures });
+  expect(made).toMatchObject({
+    status: 'completed',
+    result: { refusedPictures: expect.stringContaining('HTTP 404') },
+  });
+  const sent = doubles.gateway.seen({ path: '/v1/images/generations' });
+  expect(sent.map(({ json }) => json)).toMatchObject([{ prompt: promptWithoutPictures }]);
+});
+
+test('no record holds the letters of a medium', async () => {
+  const { gateway } = doubles;
+  const dataUrl = `data:image/png;base64,${(await picture('8x8', 'blue')).toString('base64')}`;
+  gateway.answer({ path: '/v1/images/generations' }, { json: { data: [{ url: dataUrl }] } });
+  const wish = { ...place(), prompt: 'blue', model: 'image-1', size: '64x64' };
+  const tasks = [await end(ask('image:generate', wish))];
+  const url = `data:audio/wav;base64,${Buffer.from(await gateway.makers.speech({ input: '', voice: '', response_format: 'wav' })).toString('base64')}`;
+  gateway.tasks.script({ model: 'woosh' }, { status: 'success', url });
+  const sound = { ...place(), prompt: 'rain', model: 'woosh', duration: 3 };
+  tasks.push(await end(enqueueSfxTask(sound)));
+  for (const task of tasks) {
+    expect(task.status).toBe('completed');
+    expect(JSON.stringify(task)).not.toContain('base64');
+  }
+});
