@@ -84,6 +84,7 @@ export const MEMBERS = {
   },
   asset: {
     list: ask('asset:list'),
+    findUses: ask('asset:findUses'),
     delete: ask('asset:delete'),
     preview: ask('asset:preview'),
     upload: ask('asset:upload'),

@@ -10,6 +10,7 @@ export type * from './requests/canvasShares';
 export type { ChannelsCollectResult } from './requests/collectors';
 export type * from './requests/connectors';
 export type { DependencyStatus } from './requests/dependencies';
+export type { AssetUse } from './requests/files';
 export type * from './requests/memory';
 export type * from './requests/resolveMcp';
 export type * from './requests/storage';

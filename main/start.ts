@@ -27,6 +27,7 @@ import {
   AssetServer,
   exportSync,
   fileWatcher,
+  finishRemovals,
   initializeVisualSpecGalleryService,
   registerAssetProtocol,
   registerProjectFileProtocol,
@@ -243,6 +244,8 @@ async function startServices(): Promise<void> {
   resolveMcp.manager
     .maybeAutoStart()
     .catch((error) => console.warn('[Main] Resolve MCP auto-start skipped:', error));
+
+  void finishRemovals();
 
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.init(memoryDbClient));

@@ -20,6 +20,12 @@ interface AssetOf {
 }
 
 /** Paths in answers are absolute unless said otherwise. */
+/** Something of a project that needs one of its files. Nodes, people and places have names. */
+export interface AssetUse {
+  kind: 'film' | 'article' | 'node' | 'character' | 'place';
+  name?: string;
+}
+
 export interface FileRequests {
   'file:save': {
     ask: FileOf & {
@@ -81,6 +87,8 @@ export interface FileRequests {
     answer: IpcResult<ProjectAsset[]>;
   };
   'asset:preview': { ask: AssetOf; answer: IpcResult<ProjectAsset> };
+  /** What would lack this file. */
+  'asset:findUses': { ask: { projectId: string; path: string }; answer: IpcResult<AssetUse[]> };
   'asset:delete': { ask: AssetOf; answer: IpcResult<{ fileName: string }> };
   'asset:upload': {
     ask: {

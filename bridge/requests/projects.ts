@@ -49,7 +49,8 @@ export interface ProjectRequests {
   /** Without `permanent` the folder stays and is marked as deleted. */
   'project:delete': {
     ask: { id?: string; projectId?: string; permanent?: boolean };
-    answer: IpcResult<{ projectId: string }>;
+    /** `warning` says why some files of a project that is gone are still there. */
+    answer: IpcResult<{ projectId: string; warning?: string }>;
   };
   'project:update': {
     ask: { id?: string; projectId: string; updates: Partial<ProjectRecord> };

@@ -40,6 +40,8 @@ export default {
       'The canvas file is damaged: {{reason}}. You can work on the rest as it is; on the canvas page you can have the Planner Director repair it.',
     notMigrated:
       'A file of this project is damaged: {{reason}}. You can work on the rest as it is; the agents wait until that file is mended.',
+    partlyRemoved:
+      'The project is deleted, but some of its files could not be removed ({{reason}}). The next start tries again.',
     openFailed: 'Could not open "{{name}}": {{reason}}',
     status: 'Status',
     allProjects: 'All Projects',

@@ -188,6 +188,8 @@ export default {
         },
       },
       storage: {
+        noRoomToClean:
+          'The disk has no room left, not even for deleting records. Delete a project, some assets or the render cache first, then clean up.',
         title: 'Storage',
         appOverview: 'Tessaloom local data',
         memoryDbBreakdown: 'memory.db breakdown',

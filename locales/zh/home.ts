@@ -38,6 +38,7 @@ export default {
     canvasDamaged: '画布文件已损坏：{{reason}}。您可以照常打开和编辑其他内容，也可以在画布页让导演修复它。',
     notMigrated:
       '项目中有文件已损坏：{{reason}}。您可以照常打开和编辑；修复该文件之前，智能体暂不处理此项目。',
+    partlyRemoved: '项目已删除，但有文件没能移除（{{reason}}）。下次启动时会再试。',
     openFailed: '无法打开「{{name}}」：{{reason}}',
     status: '状态',
     allProjects: '全部项目',

@@ -183,6 +183,8 @@ export default {
         },
       },
       storage: {
+        noRoomToClean:
+          '磁盘已经没有空间，连删除记录也做不到。请先删除一个项目、一些素材或渲染缓存，再来清理。',
         title: '存储占用',
         appOverview: 'Tessaloom 本地数据',
         memoryDbBreakdown: 'memory.db 构成',

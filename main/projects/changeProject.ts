@@ -3,9 +3,10 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import { type Database, deleteRows } from '../../platform/database';
+import { explainFailure, translateMain } from '../requests';
 import { noteAutoApproval } from './autoApproval';
 import type { ProjectServices } from './ProjectServices';
-import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from './record/projectPaths';
+import { assertSafeProjectId, getProjectDir } from './record/projectPaths';
 import {
   DELETED_MARKER,
   readNormalizedProject,
@@ -14,6 +15,7 @@ import {
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
+import { removeWhole, setAside } from './removedFolders';
 import { exportSync, fileWatcher } from './watching/watchers';
 
 /** Lays the given values over the record. Who a project is and when it began never changes. */
@@ -39,12 +41,13 @@ export async function updateProject({
 
 /**
  * Puts a project into the bin, or removes its folder. Its chats, runs and agents' memory go at once.
- * The window names it by its record's id and by another name, which may be its slug.
+ * The window names it by its record's id and by another name, which may be its slug. `warning` says why some files of a
+ * project that is gone are still there.
  */
 export async function deleteProject(
   request: { id?: string; projectId?: string; permanent?: boolean },
-  services: Pick<ProjectServices, 'database' | 'forgetAgentWork' | 'closeStudios'>,
-): Promise<string> {
+  services: Pick<ProjectServices, 'database' | 'forgetAgentWork' | 'closeStudios' | 'deleteRenderWorkDirs'>,
+): Promise<{ projectId: string; warning?: string }> {
   const names = [request.id, request.projectId].filter((name) => name !== undefined);
   if (names.length === 0) names.push('');
   names.forEach(assertSafeProjectId);
@@ -52,31 +55,51 @@ export async function deleteProject(
   const projectId = records[0]?.id ?? names[0]!;
   assertSafeProjectId(projectId);
   // The second name counts only when it leads to the same project: a slug can be another project's folder.
-  const folders = new Set([projectId, ...names.filter((_, at) => records[at]?.id === projectId)]);
-  for (const folder of folders) {
+  const known = new Set([projectId, ...names.filter((_, at) => records[at]?.id === projectId)]);
+  const followed = [...known].filter((folder) => fileWatcher.isWatching(folder));
+  for (const folder of known) {
     fileWatcher.stopWatching(folder);
     exportSync.stop(folder);
   }
 
-  // Nothing is forgotten before the project is sure to leave the list. Marked in either case, so that a folder that
-  // cannot be removed whole does not come back.
-  if (!request.permanent || existsSync(getProjectDir(projectId))) await markDeleted(projectId);
-  await services.closeStudios(projectId).catch((error) => console.error('[Projects] previews:', error));
+  // Nothing is forgotten before the project is sure to leave the list.
+  let removed: string[] | undefined;
+  if (request.permanent) {
+    const folders = [...known].map((folder) => getProjectDir(folder)).filter((folder) => existsSync(folder));
+    await closeStudios(projectId, services);
+    try {
+      // Under the lock: a change that is still being written would bring the folder back.
+      removed = await withProjectLock(projectId, () => setAside(folders));
+    } catch (error) {
+      for (const folder of followed) {
+        void fileWatcher.startWatching(folder, getProjectDir(folder));
+        await exportSync.start(folder, getProjectDir(folder), services.deleteRenderWorkDirs);
+      }
+      throw error;
+    }
+    // Marked, so that a folder that cannot be removed whole does not come back.
+    if (!removed) await markDeleted(projectId);
+    removed ??= folders;
+  } else {
+    await markDeleted(projectId);
+    await closeStudios(projectId, services);
+  }
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
-  await deleteProjectRows(services.database(), projectId);
-  if (!request.permanent) return projectId;
+  // On a full disk no row can go. The window asks for them once more when the files have made room.
+  await deleteProjectRows(services.database(), projectId).catch((error) =>
+    console.error('[Projects] rows:', error),
+  );
 
-  // Under the lock: a change that is still being written would bring the folder back.
-  await withProjectLock(projectId, async () => {
-    for (const folder of folders) {
-      // The record first: what a deletion leaves that is cut short is no project.
-      await rm(getProjectJsonPath(folder), { force: true })
-        .then(() => rm(getProjectDir(folder), { recursive: true, force: true, maxRetries: 5 }))
-        .catch((error) => console.error(`[Projects] could not remove ${folder}:`, error));
-    }
-  });
-  return projectId;
+  const problems = await Promise.all((removed ?? []).map(removeWhole));
+  const problem = problems.find((found) => found !== undefined);
+  if (!problem) return { projectId };
+  console.error(`[Projects] could not remove ${projectId} whole:`, problem);
+  return { projectId, warning: translateMain('projects.partlyRemoved', { reason: explainFailure(problem) }) };
+}
+
+async function closeStudios(projectId: string, services: Pick<ProjectServices, 'closeStudios'>) {
+  await services.closeStudios(projectId).catch((error) => console.error('[Projects] previews:', error));
 }
 
 /** On a full disk the marker is there without its content, which is enough. */

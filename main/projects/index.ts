@@ -75,6 +75,7 @@ export { readInWorkspace } from './record/readInWorkspace';
 export { readJsonRecord } from './record/readJsonRecord';
 export { withShortTexts } from './record/withShortTexts';
 export { registerProjectHandlers } from './registerProjectHandlers';
+export { finishRemovals, isRemovedFolder } from './removedFolders';
 export { listSeenFolders, noteSeenProjects, seeProjects } from './seenProjects';
 export {
   registerVisualSpecGalleryHandlers,

@@ -22,6 +22,7 @@ import {
   writeProjectJson,
 } from './record/projectRecord';
 import { withShortTexts } from './record/withShortTexts';
+import { isRemovedFolder } from './removedFolders';
 
 /** Folders read in one go, before anything else gets its turn. */
 const BATCH = 50;
@@ -30,7 +31,9 @@ const BATCH = 50;
 export async function listProjects(): Promise<ProjectRecord[]> {
   await ensureProjectDirs();
   const entries = await readdir(getProjectsDir(), { withFileTypes: true });
-  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  const folders = entries
+    .filter((entry) => entry.isDirectory() && !isRemovedFolder(entry.name))
+    .map(({ name }) => name);
   // A copied folder holds the id of its original.
   const byId = new Map<string, ProjectRecord>();
   for (let at = 0; at < folders.length; at += BATCH) {

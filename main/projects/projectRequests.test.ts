@@ -10,6 +10,7 @@ import { getProjectsDir } from '../folders';
 import {
   exportSync,
   fileWatcher,
+  finishRemovals,
   getProjectDir,
   readProjectById,
   readVisualSpec,
@@ -18,6 +19,7 @@ import {
   withProjectLock,
   writeProjectJson,
 } from '.';
+import * as removedFolders from './removedFolders';
 
 const database = openDatabase(':memory:');
 database.script(
@@ -240,4 +242,38 @@ test('deleting forgets the work at once and keeps the files, unless it is for go
     'Invalid projectId: ..',
   );
   await expect(dataOf(ask('project:delete', {}))).rejects.toThrow('Invalid projectId: empty');
+});
+
+test('a project goes whole, also where its rows find no room to go, or the program was killed', async () => {
+  await makeProject({ id: 'full' });
+  const noRoom = vi.spyOn(database, 'execute').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  expect(await dataOf(ask('project:delete', { id: 'full', permanent: true }))).toEqual({ projectId: 'full' });
+  noRoom.mockRestore();
+  expect(readdirSync(getProjectsDir())).toEqual([]);
+
+  // Killed right after the folder had left its place. Others may have hidden folders of their own there.
+  await makeProject({ id: 'killed' });
+  const left = '.removed-0f8fad5b-d9cb-469f-a165-70867728950e';
+  renameSync(getProjectDir('killed'), join(getProjectsDir(), left));
+  mkdirSync(join(getProjectsDir(), '.removed-photos'));
+  expect(await list()).toEqual([]);
+  expect(readdirSync(getProjectsDir()).sort()).toEqual([left, '.removed-photos']);
+  await finishRemovals();
+  expect(readdirSync(getProjectsDir())).toEqual(['.removed-photos']);
+});
+
+test('a project whose folder cannot leave its place stays as it was', async () => {
+  await makeProject({ id: 'busy' });
+  void fileWatcher.startWatching('busy', getProjectDir('busy'));
+  forgetAgentWork.mockClear();
+  // As Windows answers while a file in it is open.
+  const busy = Object.assign(new Error('EBUSY: resource busy'), { code: 'EBUSY' });
+  const move = vi.spyOn(removedFolders, 'setAside').mockRejectedValue(busy);
+  await expect(dataOf(ask('project:delete', { id: 'busy', permanent: true }))).rejects.toThrow('EBUSY');
+  move.mockRestore();
+  expect(await list()).toEqual(['busy']);
+  expect(fileWatcher.isWatching('busy')).toBe(true);
+  expect(forgetAgentWork).not.toHaveBeenCalled();
 });

@@ -43,9 +43,7 @@ export function registerProjectHandlers(services: ProjectServices): void {
   );
   registerIpcHandler(
     channels.delete,
-    answer('Failed to delete project', async (request) =>
-      ipcOk({ projectId: await deleteProject(request, services) }),
-    ),
+    answer('Failed to delete project', async (request) => ipcOk(await deleteProject(request, services))),
   );
   registerIpcHandler(
     channels.getMigrationStatus,

@@ -19,12 +19,17 @@ export async function deleteRows(
   const ids: number[] = JSON.parse(found!.ids);
   // Asked again for each: what is written meanwhile may have got the number of a row that is gone.
   const sql = `DELETE FROM ${table} WHERE rowid = ? AND (${still.sql})`;
-  let deleted = 0;
-  await inShortTransactions(database, () => {
-    const id = ids.pop();
-    if (id === undefined) return false;
-    deleted += database.execute({ sql, args: [id, ...(still.args ?? [])] }).rowsAffected;
+  let [next, deleted] = [0, 0];
+  const deleteNext = () => {
+    if (next === ids.length) return false;
+    deleted += database.execute({ sql, args: [ids[next++], ...(still.args ?? [])] }).rowsAffected;
     return true;
+  };
+  await inShortTransactions(database, deleteNext, () => {
+    const before = [next, deleted] as const;
+    return () => {
+      [next, deleted] = before;
+    };
   });
   return deleted;
 }

@@ -12,12 +12,16 @@ const INCREMENTAL = 2;
  */
 export async function giveBackSpace(database: Database): Promise<void> {
   if (readNumber(database, 'auto_vacuum') !== INCREMENTAL) return;
-  let free = readNumber(database, 'freelist_count');
-  await inShortTransactions(database, () => {
+  const countFree = () => readNumber(database, 'freelist_count');
+  let free = countFree();
+  const giveSome = () => {
     const before = free;
     database.script(`PRAGMA incremental_vacuum(${PAGES})`);
-    free = readNumber(database, 'freelist_count');
+    free = countFree();
     return free > 0 && free < before;
+  };
+  await inShortTransactions(database, giveSome, () => () => {
+    free = countFree();
   });
   // Another thread may be at the log just now; a long reader is not waited for.
   for (let tries = 0; tries < 20 && !emptyLog(database); tries++) await sleep(50);
@@ -32,6 +36,11 @@ function emptyLog(database: Database): boolean {
   const [answer] = database.execute<{ busy: number }>('PRAGMA wal_checkpoint(TRUNCATE)').rows;
   database.script(`PRAGMA busy_timeout = ${patience}`);
   return answer?.busy === 0;
+}
+
+/** Bytes that nothing stands in. */
+export function freeSpace(database: Database): number {
+  return readNumber(database, 'freelist_count') * readNumber(database, 'page_size');
 }
 
 /**

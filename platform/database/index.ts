@@ -1,5 +1,5 @@
 export { addMissingColumn } from './addMissingColumn';
 export { countChanges } from './countChanges';
 export { deleteRows } from './deleteRows';
-export { giveBackSpace, sizeWhenRewritten, writeCompactCopy } from './giveBackSpace';
+export { freeSpace, giveBackSpace, sizeWhenRewritten, writeCompactCopy } from './giveBackSpace';
 export * from './openDatabase';

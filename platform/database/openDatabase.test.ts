@@ -90,3 +90,29 @@ test('a file of an older version gives back its room when it is written anew', a
   expect(copy.execute('SELECT * FROM note').rows).toEqual([{ text: 'kept' }]);
   expect(sizeWhenRewritten(copy)).toBeUndefined();
 });
+
+test('on a full disk rows go in smaller and smaller steps, each once', async () => {
+  const database = openDatabase(':memory:');
+  database.script('CREATE TABLE logs (text TEXT)');
+  for (let count = 0; count < 500; count++) database.script("INSERT INTO logs VALUES ('x')");
+  let [steps, room] = [0, 3];
+  const full: typeof database = {
+    ...database,
+    execute(statement) {
+      if (typeof statement === 'object' && statement.sql.startsWith('DELETE')) steps++;
+      return database.execute(statement) as never;
+    },
+    transaction: (work) =>
+      database.transaction(() => {
+        steps = 0;
+        const result = work();
+        if (steps > room) throw Object.assign(new Error('full'), { code: 'SQLITE_FULL' });
+        return result;
+      }) as never,
+  };
+  expect(await deleteRows(full, 'logs', { sql: 'rowid <= 480' })).toBe(480);
+  expect(database.execute('SELECT count(*) AS left FROM logs').rows).toEqual([{ left: 20 }]);
+  room = 0;
+  await expect(deleteRows(full, 'logs', { sql: 'TRUE' })).rejects.toThrow('full');
+  expect(database.execute('SELECT count(*) AS left FROM logs').rows).toEqual([{ left: 20 }]);
+});

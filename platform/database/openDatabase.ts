@@ -41,8 +41,11 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
   const connection = new SqliteDatabase(file, { readonly: options.readonly ?? false, timeout: 5000 });
   try {
     if (!options.readonly) {
-      // Only a file without any page takes it, and the next line writes the first.
-      connection.pragma('auto_vacuum = INCREMENTAL');
+      // Only a file without any page takes it, and the next line writes the first. Any other it would write to, which a
+      // full disk refuses.
+      if (connection.pragma('page_count', { simple: true }) === 0) {
+        connection.pragma('auto_vacuum = INCREMENTAL');
+      }
       connection.pragma('journal_mode = WAL');
       connection.pragma('synchronous = NORMAL');
     }

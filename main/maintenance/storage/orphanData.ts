@@ -6,7 +6,13 @@ import { parseJson, textOf } from '../../../common/json';
 import { AGENT_TABLES } from '../../../platform/agents';
 import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
 import { readRegularTextSync } from '../../../platform/files';
-import { DELETED_MARKER, LONGEST_RECORD, listSeenFolders, PROJECT_FILE_NAME } from '../../projects';
+import {
+  DELETED_MARKER,
+  isRemovedFolder,
+  LONGEST_RECORD,
+  listSeenFolders,
+  PROJECT_FILE_NAME,
+} from '../../projects';
 import { clearProject, deleteProjectChatData } from './deleteProjectData';
 import { measureRows, rowsIfThere } from './measureRows';
 import { possibleProjectsOf, projectIdFromResourceId } from './projectResources';
@@ -177,7 +183,7 @@ async function listLiveProjects(projectsDir: string): Promise<LiveProjects> {
   const folders = entries
     .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
     .map(({ name }) => name)
-    .filter((name) => !existsSync(join(projectsDir, name, DELETED_MARKER)));
+    .filter((name) => !isRemovedFolder(name) && !existsSync(join(projectsDir, name, DELETED_MARKER)));
   const ids = folders.flatMap((name) => readProjectId(projectsDir, name) ?? []);
   return { names: [...folders, ...ids], hasProjects: ids.length > 0 };
 }

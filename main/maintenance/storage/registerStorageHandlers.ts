@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { isDiskFull } from '../../../platform/database';
 import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
 import { getAppDir, getProjectsDir } from '../../folders';
@@ -108,10 +109,16 @@ const scanOrphans = async () => orphanDataScanner.scan(memoryDatabasePath, await
 
 /** A clean-up that failed half-way has changed the storage too. */
 const thenForget = <Result>(cleanup: Promise<Result>) =>
-  cleanup.finally(() => {
-    storageBreakdownScanner.clearCache();
-    orphanDataScanner.clearCache();
-  });
+  cleanup
+    .catch((error) => {
+      // To delete rows takes some room; files go without.
+      if (!isDiskFull(error)) throw error;
+      throw new Error(translateMain('settings.memory.storage.noRoomToClean'));
+    })
+    .finally(() => {
+      storageBreakdownScanner.clearCache();
+      orphanDataScanner.clearCache();
+    });
 
 async function sumTopLevelFileSizes(folder: string): Promise<number> {
   const names = await readdir(folder).catch(() => []);

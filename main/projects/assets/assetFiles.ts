@@ -13,6 +13,7 @@ import { copyFileAtomic, pathIsDirectory, resolveInside, writeFileAtomic } from 
 import { newestFirst } from '../files/newestFirst';
 import { assertSafePathSegment, getProjectDir, resolveInWorkspace } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
+import { missAnchor } from '../workspace/missAnchor';
 import { resolveAssetUrlToPath } from './assetUrls';
 import { nameByNode } from './nameByNode';
 import { deleteThumbnails } from './thumbnails';
@@ -152,6 +153,7 @@ export async function deleteProjectAsset(
   if (!path) return;
   await rm(path, { force: true });
   await deleteThumbnails(projectId, path);
+  await missAnchor(projectId, path);
 }
 
 async function placesOf(

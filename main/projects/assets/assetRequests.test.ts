@@ -176,3 +176,28 @@ test('agents hear of the media that the user has put there himself', async () =>
     { name: 'pouring.mp4', type: 'video', address: 'asset://p1/videos/pouring.mp4' },
   ]);
 });
+
+test('before a file goes its project is searched for what needs it', async () => {
+  await makeProject({ projectType: 'short-drama', seriesMode: 'multi' }, 2);
+  const image = 'assets/images/小猫 1.png';
+  const path = putFile('p1', image);
+  const url = 'asset://p1/images/%E5%B0%8F%E7%8C%AB%201.png';
+  putFile('p1', 'episodes/ep-001/index.html', `<img src="../../${image}">`);
+  putFile('p1', 'episodes/ep-002/article.md', '![](assets/images/other小猫 1.png)');
+  const node = (id: string, data: object) => ({ id, type: 'aiImage', position: { x: 0, y: 0 }, data });
+  const nodes = [node('a', { label: '封面', sourceImageUrls: [url] }), node('b', { label: '别的' })];
+  putFile('p1', 'episodes/ep-002/canvas.json', JSON.stringify({ nodes, edges: [] }));
+  putFile(
+    'p1',
+    'characters/char-a.json',
+    JSON.stringify({ id: 'char-a', name: '阿猫', anchorStatus: 'ready', anchorImageUrl: url }),
+  );
+
+  expect(await dataOf(ask('asset:findUses', { projectId: 'p1', path }))).toEqual([
+    { kind: 'film' },
+    { kind: 'node', name: '封面' },
+    { kind: 'character', name: '阿猫' },
+  ]);
+  await dataOf(ask('asset:delete', { projectId: 'p1', fileName: '小猫 1.png', path }));
+  expect(JSON.parse(readText('p1', 'characters/char-a.json'))).toMatchObject({ anchorStatus: 'missing' });
+});

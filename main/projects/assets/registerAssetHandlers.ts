@@ -1,6 +1,7 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { answer, registerIpcHandler } from '../../requests';
 import { deleteProjectAsset, getAssetInfo, listNamedAssets, uploadProjectAsset } from './assetFiles';
+import { findUses } from './findUses';
 
 export function registerAssetHandlers(): void {
   const channels = IPC_CHANNELS.asset;
@@ -18,6 +19,10 @@ export function registerAssetHandlers(): void {
   registerIpcHandler(
     channels.upload,
     answer('Failed to upload asset', async (request) => ipcOk(await uploadProjectAsset(request))),
+  );
+  registerIpcHandler(
+    channels.findUses,
+    answer('Failed to list assets', async ({ projectId, path }) => ipcOk(await findUses(projectId, path))),
   );
   registerIpcHandler(
     channels.delete,

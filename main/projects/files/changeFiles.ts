@@ -27,6 +27,7 @@ import {
 } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
+import { missAnchor } from '../workspace/missAnchor';
 import { textOfBytes } from './textOfBytes';
 
 const CANVAS_SAVE_SILENCE_MS = 600;
@@ -164,6 +165,7 @@ export function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
     if (found?.isDirectory()) throw new Error('Directories cannot be deleted.');
     // After a save that is under way, or the file would come back.
     await withKeyedLock(path, () => rm(path, { force: true }));
+    if (request.projectId) await missAnchor(request.projectId, path);
   });
 }
 

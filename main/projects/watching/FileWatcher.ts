@@ -123,6 +123,10 @@ export class FileWatcher {
     return begun;
   }
 
+  isWatching(projectId: string): boolean {
+    return this.watched?.projectId === projectId;
+  }
+
   stopWatching(projectId: string): void {
     if (this.watched?.projectId === projectId) this.stopAll();
   }

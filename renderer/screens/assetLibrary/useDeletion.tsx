@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import type { AssetUse } from '../../../bridge';
 import { type ProjectAsset, toProjectRelativePath } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
@@ -11,7 +12,20 @@ export function useDeletion(
   { onDeleted, onFailed }: { onDeleted: (asset: ProjectAsset) => void; onFailed: (reason: string) => void },
 ): { askToDelete: (asset: ProjectAsset) => void; question: ReactNode } {
   const { t } = useTranslation();
-  const [asked, askToDelete] = useState<ProjectAsset>();
+  const [asked, setAsked] = useState<ProjectAsset>();
+  const [uses, setUses] = useState<AssetUse[]>([]);
+
+  function askToDelete(asset: ProjectAsset) {
+    setUses([]);
+    setAsked(asset);
+    // Not for the whole list: all texts of the project are read for it.
+    appBridge.asset
+      .findUses({ projectId, path: asset.path })
+      .then((answer) => setUses(dataOf(answer, '')))
+      .catch((error) => console.warn('[Assets] Who needs the file is not known:', error));
+  }
+
+  const tellUse = ({ kind, name = '' }: AssetUse) => t(`assets.uses.${kind}`, { name });
 
   async function remove(asset: ProjectAsset) {
     const { name: fileName, path } = asset;
@@ -26,10 +40,11 @@ export function useDeletion(
   const question = asked && (
     <DeleteDialog
       title={t('fileTree.deleteConfirmTitle', { name: asked.name })}
-      onClose={() => askToDelete(undefined)}
+      onClose={() => setAsked(undefined)}
       onDelete={() => void remove(asked)}
     >
-      {asked.nodeName && t('assets.deleteShownFile', { node: asked.nodeName })}
+      {uses.length > 0 &&
+        t('assets.deleteNeededFile', { uses: uses.map(tellUse).join(t('assets.useSeparator')) })}
       {t('fileTree.deleteConfirmMessage')}
       {/* Two episodes may each have one of that name. */}
       <span className="asset-library__place">{toProjectRelativePath(projectId, asked.path)}</span>

@@ -189,7 +189,9 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         },
         async deleteProject({ id, slug }, permanent) {
           const answer = await appBridge.project.delete({ id, projectId: slug, permanent });
-          if (!answer.success) throw new Error(answer.error || 'Failed to delete project');
+          const { warning } = dataOf(answer, 'Failed to delete project');
+          if (warning)
+            useToastStore.getState().addToast({ message: warning, tone: 'warning', duration: 8000 });
           // It went with the project. What that could not delete may wait behind a long clean-up, and nobody for it.
           appBridge.memory
             .deleteProject({ projectId: id })
