@@ -71,8 +71,10 @@ export async function orderFile(
   const { gateway } = made as { gateway?: GatewayOfOrder };
   const { url, file, kept: id } = made as Record<string, string | undefined>;
   if (url) {
-    const { kind } = wanted;
-    return write((temporary) => fetchPatiently({ kind, url, gateway, file: temporary, signal }, wait));
+    const { kind, medium } = wanted;
+    return write((temporary) =>
+      fetchPatiently({ kind, medium, url, gateway, file: temporary, signal }, wait),
+    );
   }
   if (id) {
     await write((temporary) => writeFile(temporary, kept.get(id)!));

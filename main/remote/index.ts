@@ -1,4 +1,5 @@
 export { GatewayError } from './gateway/GatewayError';
+export { LONGEST_SILENCE_MS } from './gateway/GatewayRequests';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
 export {

@@ -8,6 +8,7 @@ import {
   emptyAnswer,
   GatewayError,
   LARGEST_ORDER_ANSWER,
+  LONGEST_SILENCE_MS,
   placeOrder,
   readError,
   readOrderAnswer,
@@ -18,7 +19,6 @@ import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import type { Gateway } from '../gateway/openGateway';
 import { type MadeFile, orderFile } from '../orderFile';
 
-const EDIT_MS = 5 * 60_000;
 const IMAGE_TYPES: Readonly<Record<string, string>> = {
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
@@ -92,7 +92,7 @@ export async function editProjectImage(
 }
 
 async function order({ root, auth }: Gateway, body: FormData, signal: AbortSignal) {
-  const limits = { signal, within: EDIT_MS, maxBytes: LARGEST_ORDER_ANSWER };
+  const limits = { signal, silentFor: LONGEST_SILENCE_MS, maxBytes: LARGEST_ORDER_ANSWER, ledBy: root };
   const send = () => request(`${root}/v1/images/edits`, { method: 'POST', body, auth, ...limits });
   const response = await placeOrder(send, signal);
   if (!response.ok) throw new GatewayError(await readError(response, '图片编辑失败'), response.status);
