@@ -33,7 +33,11 @@ try {
 ${readFileSync(join(program, 'bridgeScript.js'), 'utf8')}`,
       mediaSources: ['https:', ...(isPlayed ? ['http://127.0.0.1:*', 'http://localhost:*'] : [])],
     });
-    const { startMainProcess } = await import('./start');
+    const [{ startMainProcess }, { followProxies }] = await Promise.all([
+      import('./start'),
+      import('../platform/network/proxy/ProxyDispatcher'),
+    ]);
+    followProxies();
     await startMainProcess();
   } else {
     app.quit();

@@ -5,6 +5,7 @@ import type { Translate } from '../text';
 const FAULTS_OF_SETTINGS: readonly [fault: RegExp, text: string][] = [
   [/gateway (?:answered HTTP |reported an error \()401\b/, 'failures.keyRefused'],
   [/No model gateway is set up/, 'failures.gatewayNotSetUp'],
+  [/gateway leads to another address/, 'failures.gatewayMoved'],
   [/Please configure a [\w ]+ model in Settings/, 'mediaTasks.ends.noModel'],
 ];
 
@@ -24,6 +25,10 @@ export function explainModelError(error: string, translate: Translate): string {
   if (fault) return translate(fault, { message: error });
   if (!isRefused && /^(408|429|5..)$/.test(status)) return translate('failures.late', { message: error });
   if (error.includes('gateway sent an unreadable answer')) return translate('failures.nonsense');
+  if (/proxy in \w+ refused the name/.test(error))
+    return translate('failures.proxyLogin', { message: error });
+  if (/proxy in \w+ refused the address/.test(error))
+    return translate('failures.proxyAddress', { message: error });
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
   if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))

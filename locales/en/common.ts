@@ -48,6 +48,12 @@ export default {
     databaseLocked:
       'No access to .tessaloom/memory.db in the home folder. Check its permissions, whether the disk is read-only, and whether another program uses it ({{message}})',
     unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
+    proxyLogin:
+      'The proxy refuses the name or password. Check the proxy settings in the environment variables ({{message}})',
+    proxyAddress:
+      'The proxy does not let this address through. Try again later, or check its rules ({{message}})',
+    addressRefused:
+      'This address was not opened: it leads into your own machine or network, or does not begin with http:// or https:// ({{message}})',
     late: 'The service did not answer in time. Try again later ({{message}})',
     down: 'The service is out of order at the moment. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
@@ -55,6 +61,8 @@ export default {
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     portTaken: 'Another program holds the port. Close it, then try again ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
+    gatewayMoved:
+      'The model gateway leads talks to another address. If you trust it, enter that in the settings ({{message}})',
     storageSignedOut: 'This needs cloud storage: sign in, then try again',
     accountSignedOut:
       'Waiting for the account that paid for this: sign in to it. To do without, cancel and generate again, which is charged again',

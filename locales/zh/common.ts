@@ -48,6 +48,9 @@ export default {
     databaseLocked:
       '无法读写用户目录下的 .tessaloom/memory.db，请检查权限、磁盘是否只读，以及是否被其他程序占用（{{message}}）',
     unreachable: '连接不上服务，请检查网络后重试（{{message}}）',
+    proxyLogin: '代理不接受用户名或密码，请检查环境变量里的代理设置（{{message}}）',
+    proxyAddress: '代理没有放行这个地址，请稍后重试，或检查代理的规则（{{message}}）',
+    addressRefused: '没有访问这个地址：它通向本机或内网，或不以 http:// 或 https:// 开头（{{message}}）',
     late: '服务没有及时回应，请稍后重试（{{message}}）',
     down: '服务暂时出了故障，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
@@ -55,6 +58,7 @@ export default {
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     portTaken: '端口被其他程序占用，请关闭该程序后重试（{{message}}）',
     gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',
+    gatewayMoved: '模型网关把对话转到了别的地址；如果可信，请在设置中填写新地址（{{message}}）',
     storageSignedOut: '这一步要用到云存储：请先登录，再试一次',
     accountSignedOut: '正在等待为此付费的账号：请登录该账号。也可以取消后重新生成，但会重新计费',
     accountSilent: '账号服务暂时没有回应，恢复后会自动继续',

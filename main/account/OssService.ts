@@ -4,6 +4,7 @@ import { Agent } from 'node:https';
 import { extname, normalize } from 'node:path';
 import type OSS from 'ali-oss';
 import { messageOf } from '../../common/errors';
+import { proxyAgentFor } from '../../platform/network';
 import { lookupHost, request } from '../remote';
 import { type StsCredentialManager, stsCredentialManager } from './StsCredentialManager';
 import { withUploadable } from './withUploadable';
@@ -118,13 +119,14 @@ export class OssService {
     const { region, bucket, endpoint, ...keys } = await this.credentials.getCredentials();
     // A large package that the start need not wait for.
     const { default: Client } = await import('ali-oss');
+    const host = (endpoint || `${region}.aliyuncs.com`).replace(/^\w+:\/\//, '');
     return new Client({
       region,
       bucket,
       ...(endpoint && { endpoint }),
       ...libraryKeys(keys),
       secure: true,
-      httpsAgent,
+      httpsAgent: (await proxyAgentFor(`https://${host}`)) ?? httpsAgent,
       timeout: REQUEST_MS,
       retryMax: 3,
       refreshSTSToken: async () => libraryKeys(await this.credentials.getCredentials()),

@@ -72,8 +72,8 @@ export async function orderFile(
   const { gateway } = made as { gateway?: GatewayOfOrder };
   const { url, file, kept: id, refusedPictures } = made as Record<string, string | undefined>;
   if (url) {
-    const { kind } = wanted;
-    await write((temporary) => fetchPatiently({ kind, url, gateway, file: temporary, signal }, wait));
+    const { kind, medium } = wanted;
+    await write((temporary) => fetchPatiently({ kind, medium, url, gateway, file: temporary, signal }, wait));
   } else if (id) {
     await write((temporary) => writeFile(temporary, kept.get(id)!));
     kept.delete(id);

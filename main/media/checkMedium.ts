@@ -1,4 +1,4 @@
-import { type FileHandle, open, readFile } from 'node:fs/promises';
+import { type FileHandle, open, readFile, writeFile } from 'node:fs/promises';
 import { withoutDrawing } from './withoutDrawing';
 
 export type Medium = 'image' | 'audio' | 'video';
@@ -28,21 +28,26 @@ const BEGINNINGS: readonly [offset: number, bytes: string, medium: 'audio' | 'vi
   [0, '\x47', 'video'],
 ];
 
-/** Looks into a new file before it takes the place of an earlier one. Fails with `NotAMedium`. */
+/**
+ * Looks into a new file before it takes the place of an earlier one. Fails with `NotAMedium`. Of a drawing its pixels are
+ * kept: its place has the name of a picture, under which nobody could show it.
+ */
 export async function checkMedium(file: string, medium: Medium): Promise<void> {
   if (medium === 'image') {
     const { default: sharp } = await import('sharp');
     // The library keeps files open that it reads itself, and Windows renames none that is.
     const picture = await readFile(file);
-    // Drawn small, but read to its end: half a picture has a good beginning too.
-    const read = async () =>
-      sharp(await withoutDrawing(picture), { failOn: 'truncated', limitInputPixels: false })
-        .resize(8)
-        .raw()
-        .toBuffer();
-    await read().catch(({ message }) => {
+    // Drawn small, but read to its end: half a picture has a good beginning too. Few bytes can hold so many pixels that
+    // reading them takes minutes and gigabytes, so the library keeps its own limit.
+    const read = async () => {
+      const pixels = await withoutDrawing(picture);
+      await sharp(pixels, { failOn: 'truncated' }).resize(8).raw().toBuffer();
+      return pixels;
+    };
+    const pixels = await read().catch(({ message }) => {
       throw new NotAMedium(`No picture: ${message}`);
     });
+    if (pixels !== picture) await writeFile(file, pixels);
     return;
   }
   const handle = await open(file);

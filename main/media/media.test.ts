@@ -304,6 +304,18 @@ test.runIf(process.platform === 'linux')('a picture that was looked at is closed
   expect(open).not.toContain(picture);
 });
 
+test('a drawing under the name of a picture becomes one, and few bytes with too many pixels are none', async () => {
+  const drawing = at('drawing.png');
+  writeFileSync(drawing, '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"></svg>');
+  await checkMedium(drawing, 'image');
+  expect(await sharp(drawing).metadata()).toMatchObject({ format: 'png', width: 40, height: 30 });
+
+  const bomb = at('bomb.png');
+  const pixels = { width: 17_000, height: 17_000, channels: 3, background: 'red' } as const;
+  await sharp({ create: pixels, limitInputPixels: false }).png({ compressionLevel: 9 }).toFile(bomb);
+  await expect(checkMedium(bomb, 'image')).rejects.toThrow('pixel limit');
+});
+
 test.each<[string, (sound: Buffer) => Buffer, 'audio' | 'video', RegExp | undefined]>([
   ['a whole sound', (sound) => sound, 'audio', undefined],
   ['half a sound', (sound) => sound.subarray(0, sound.length / 2), 'audio', /a part of it is missing/],

@@ -1,4 +1,5 @@
 export { GatewayError, isRefusedFor } from './gateway/GatewayError';
+export { LONGEST_SILENCE_MS } from './gateway/GatewayRequests';
 export { gatewayRoot, gatewayUrl } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
 export { type Compromise, orderAsTaken } from './gateway/orderAsTaken';

@@ -134,6 +134,35 @@ test('addresses named by a page are refused when they lead inside, also by name 
   }
 });
 
+test('a gateway leads inside only when it is at home itself', async () => {
+  const inner = await serve((asked, response) => response.end(`inner ${asked.method}`));
+  const gateway = await serve((_, response) => response.writeHead(307, { location: inner }).end());
+  serviceConfig().hosts = { 'gateway.example': new URL(gateway).host };
+
+  const order = { method: 'POST', body: 'order' };
+  expect(await (await request(gateway, { ...order, ledBy: gateway })).text()).toBe('inner POST');
+  const ledBy = 'http://gateway.example';
+  await expect(request(ledBy, { ...order, ledBy })).rejects.toThrow('not allowed');
+  await expect(request(inner, { ledBy })).rejects.toThrow('not allowed');
+  await expect(request('file:///etc/passwd', { ledBy: gateway })).rejects.toThrow('Only web addresses');
+  expect(await (await request('data:text/plain,made', { ledBy })).text()).toBe('made');
+});
+
+test('a silence ends a request, however much has come before', async () => {
+  const server = await serve(async (asked, response) => {
+    if (asked.url === '/silent') return;
+    for (let piece = 0; piece < 5; piece++) {
+      response.write('.');
+      await new Promise((next) => setTimeout(next, 100));
+    }
+    if (asked.url === '/slow') response.end();
+  });
+  expect(await (await request(`${server}/slow`, { silentFor: 300 })).text()).toBe('.....');
+  await expect(request(`${server}/silent`, { silentFor: 30 })).rejects.toThrow('nothing came for 30ms');
+  const stuck = await request(`${server}/stuck`, { silentFor: 300 });
+  await expect(stuck.text()).rejects.toMatchObject({ name: 'TimeoutError' });
+});
+
 test('a failure of the wrapped fetch is told as it is', async () => {
   const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed'));
   await expect(request('http://gateway.example')).rejects.toThrow(

@@ -1,6 +1,15 @@
 import { isIP } from 'node:net';
-import { Agent, buildConnector } from 'undici';
-import { AddressRefused, afterAwake, isPrivateAddress, lookupPublic } from '../../platform/network';
+import { Agent, buildConnector, type Dispatcher } from 'undici';
+import {
+  AddressRefused,
+  afterAwake,
+  isPrivateAddress,
+  lookupPublic,
+  mayLeadInside,
+  noteConnection,
+  ProxyRefused,
+} from '../../platform/network';
+import { ProxyDispatcher } from '../../platform/network/proxy/ProxyDispatcher';
 import { rememberSecret } from '../../platform/secrets';
 import { serviceConfig } from '../service-config';
 import { AnswerTooLarge, parseAnswer } from './parseAnswer';
@@ -15,6 +24,8 @@ export interface RequestOptions {
   headersWithin?: number;
   /** As `headersWithin`, until the whole body must have been read. */
   within?: number;
+  /** As `headersWithin`, for each silence: until the headers arrive, and then between two pieces of the body. */
+  silentFor?: number;
   /** Largest body accepted, in bytes. */
   maxBytes?: number;
   /** Redirects followed (default 10). With 0 the redirect itself is the answer. */
@@ -26,6 +37,11 @@ export interface RequestOptions {
   auth?: { value: string; origin: string; header?: string };
   /** For addresses named by a model or a web page: refuses local and private ones, at every hop. */
   publicOnly?: boolean;
+  /**
+   * The gateway that names the address, or may redirect there. It leads to itself and to public addresses; one that is
+   * at home itself leads anywhere.
+   */
+  ledBy?: string;
   /** Throws to refuse an address; asked before every hop. */
   checkHop?: (url: URL) => void;
 }
@@ -56,17 +72,18 @@ export async function request(address: string | URL, options: RequestOptions = {
   options.signal?.throwIfAborted();
 
   const limits = new AbortController();
-  const limit = (within: number | undefined) =>
+  const limit: Limit = (within, reason = `request timed out after ${within}ms`) =>
     within === undefined
       ? () => undefined
-      : afterAwake(within, () => limits.abort(new RequestTimeout(`request timed out after ${within}ms`)));
+      : afterAwake(within, () => limits.abort(new RequestTimeout(reason)));
+  const beginSilence = () => limit(options.silentFor, `nothing came for ${options.silentFor}ms`);
   const endHeadersLimit = limit(options.headersWithin);
   const endBodyLimit = limit(options.within);
   const signal = options.signal ? AbortSignal.any([options.signal, limits.signal]) : limits.signal;
 
   try {
-    const answer = await follow(new URL(address), options, signal);
-    const response = watchBody(answer, signal, options.maxBytes, endBodyLimit);
+    const answer = await follow(new URL(address), options, signal, beginSilence);
+    const response = watchBody(answer, signal, options.maxBytes, endBodyLimit, beginSilence);
     response.json = async () => parseAnswer(await response.text());
     return response;
   } catch (error) {
@@ -77,20 +94,34 @@ export async function request(address: string | URL, options: RequestOptions = {
   }
 }
 
-async function follow(start: URL, options: RequestOptions, signal: AbortSignal): Promise<Response> {
+/** Begins a limit, and answers how to end it. */
+type Limit = (within: number | undefined, reason?: string) => () => void;
+
+async function follow(
+  start: URL,
+  options: RequestOptions,
+  signal: AbortSignal,
+  beginSilence: () => () => void,
+): Promise<Response> {
   const headers = new Headers(options.headers);
   let { method = 'GET', body } = options;
   let url = start;
   for (let hops = 0; ; hops++) {
     options.checkHop?.(url);
-    if (options.publicOnly) refusePrivate(url);
+    if (!/^(?:https?|data):$/.test(url.protocol))
+      throw new AddressRefused(`Only web addresses are allowed, not ${url.protocol}`);
+    const publicOnly = options.publicOnly || (await isLedOutside(url, options.ledBy));
+    if (publicOnly) refusePrivate(url);
     const hopHeaders = new Headers(headers);
     if (options.auth && isSameOrigin(url, options.auth.origin)) {
       setSecret(hopHeaders, options.auth.header ?? 'Authorization', options.auth.value);
     }
 
     const init = { method, headers: hopHeaders, body, signal, redirect: 'manual' as const };
-    const response = await send(url, { ...init, dispatcher: options.publicOnly ? publicAgent : agent });
+    const endSilence = beginSilence();
+    const response = await send(url, { ...init, dispatcher: dispatcherFor(url, publicOnly) }).finally(
+      endSilence,
+    );
 
     const target = response.headers.get('location');
     const isRedirect = [301, 302, 303, 307, 308].includes(response.status) && target !== null;
@@ -121,7 +152,7 @@ function setSecret(headers: Headers, name: string, value: string): void {
   }
 }
 
-async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promise<Response> {
+async function send(url: URL, init: RequestInit & { dispatcher: Dispatcher }): Promise<Response> {
   try {
     // Looked up at each call: the agents' runtime may have put a wrapper in its place that repairs chat requests.
     return await globalThis.fetch(url.href, init);
@@ -130,7 +161,8 @@ async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promis
     const cause = (error as Error).cause as (Error & { code?: string }) | undefined;
     if (cause instanceof AddressRefused) throw cause;
     // Without the path, which may hold a token.
-    const reason = cause?.code || cause?.message || (error as Error).message;
+    const words = cause instanceof ProxyRefused ? cause.message : cause?.code;
+    const reason = words || cause?.message || (error as Error).message;
     throw new NoAnswer(`Cannot reach ${url.host}: ${reason}`, { cause: error });
   }
 }
@@ -141,13 +173,16 @@ function watchBody(
   signal: AbortSignal,
   maxBytes = Number.POSITIVE_INFINITY,
   onEnd: () => void,
+  beginSilence: () => () => void,
 ): Response {
   if (!response.body) {
     onEnd();
     return response;
   }
   const reader = response.body.getReader();
+  // What is announced as too large need not come first.
   let received = 0;
+  const announced = Number(response.headers.get('content-length'));
   let breakOff: () => void;
   const done = () => {
     // A caller's signal may live as long as the program.
@@ -164,14 +199,16 @@ function watchBody(
       signal.addEventListener('abort', breakOff, { once: true });
     },
     async pull(stream) {
+      const endSilence = beginSilence();
       try {
-        const { done: ended, value } = await reader.read();
+        const { done: ended, value } = await reader.read().finally(endSilence);
         if (ended) {
           done();
           return stream.close();
         }
         received += value.byteLength;
-        if (received > maxBytes) throw new AnswerTooLarge(`The answer is larger than ${maxBytes} bytes`);
+        if (Math.max(received, announced) > maxBytes)
+          throw new AnswerTooLarge(`The answer is larger than ${maxBytes} bytes`);
         stream.enqueue(value);
       } catch (error) {
         done();
@@ -195,15 +232,27 @@ function watchBody(
   return watched;
 }
 
+/** Whether a gateway that isn't at home names an address other than its own. */
+async function isLedOutside(url: URL, gateway: string | undefined): Promise<boolean> {
+  if (!gateway || isSameOrigin(url, gateway)) return false;
+  return isPlayed(new URL(gateway)) || !(await mayLeadInside(gateway));
+}
+
 function refusePrivate(url: URL): void {
   const host = url.hostname.replace(/^\[|\]$/g, '');
-  if (!/^https?:$/.test(url.protocol))
-    throw new AddressRefused(`Only web addresses are allowed, not ${url.protocol}`);
-  if (!serviceConfig().hosts[host] && isIP(host) && isPrivateAddress(host)) throw new AddressRefused();
+  if (!isPlayed(url) && isIP(host) && isPrivateAddress(host)) throw new AddressRefused();
 }
+
+const isPlayed = ({ hostname }: URL) => serviceConfig().hosts[hostname] !== undefined;
 
 const agent = makeAgent(buildConnector({}));
 const publicAgent = makeAgent(buildConnector({ lookup: lookupPublic }));
+const [anyWay, publicWay] = [agent, publicAgent].map((direct) => new ProxyDispatcher(direct));
+
+function dispatcherFor(url: URL, publicOnly: boolean): Dispatcher {
+  if (isPlayed(url)) return publicOnly ? publicAgent : agent;
+  return publicOnly ? publicWay! : anyWay!;
+}
 
 function makeAgent(connect: buildConnector.connector): Agent {
   const connectPlayed = buildConnector({});
@@ -213,7 +262,12 @@ function makeAgent(connect: buildConnector.connector): Agent {
     bodyTimeout: 0,
     connect(options, callback) {
       const played = serviceConfig().hosts[options.hostname];
-      if (!played) return connect(options, callback);
+      if (!played) {
+        return connect(options, (...end) => {
+          noteConnection(options.hostname, end[1]?.remoteAddress);
+          callback(...end);
+        });
+      }
       const [hostname = '', port = options.port] = played.split(':');
       connectPlayed({ ...options, hostname, port, servername: options.hostname }, callback);
     },

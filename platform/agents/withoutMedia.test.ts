@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { jsonWithoutLargeMedia, jsonWithoutMedia, withoutLargeMedia, withoutMedia } from './withoutMedia';
+import {
+  jsonWithoutLargeMedia,
+  jsonWithoutMedia,
+  withoutLargeMedia,
+  withoutMedia,
+  withoutQuotedMedia,
+} from './withoutMedia';
 
 const large = 'A'.repeat(2_000);
 
@@ -18,4 +24,9 @@ test.each([
   expect(withoutLargeMedia(text)).toBe(small === 'stays' ? text : kept);
   expect(JSON.parse(jsonWithoutMedia({ text }))).toEqual({ text: kept });
   expect(JSON.parse(jsonWithoutLargeMedia({ text }))).toEqual({ text: withoutLargeMedia(text) });
+});
+
+test('what would control a terminal is left out of the words of a service', () => {
+  const said = 'No\u001b]0;owned\u0007 room\r\n\tfor \u009b31m饭';
+  expect(withoutQuotedMedia(said)).toBe('No]0;owned room\n\tfor 31m饭');
 });

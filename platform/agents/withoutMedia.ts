@@ -12,9 +12,14 @@ export function withoutMedia(text: string): string {
   return cutMedia(text, MEDIA_HEAD, 1);
 }
 
-/** For the words of a service, which may quote a request with the pictures in it, or only with their letters. */
+/**
+ * For the words of a service, which may quote a request with the pictures in it, or only with their letters. A terminal
+ * would obey what controls it: of that only line breaks and tabs stay.
+ */
 export function withoutQuotedMedia(text: string): string {
-  return withoutMedia(text).replace(/[\w+/=\\-]{100,}/g, LEFT_OUT);
+  return withoutMedia(text)
+    .replace(/(?![\n\t])\p{Cc}/gu, '')
+    .replace(/[\w+/=\\-]{100,}/g, LEFT_OUT);
 }
 
 /**

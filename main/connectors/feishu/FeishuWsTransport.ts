@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { EventDispatcher, WSClient } from '@larksuiteoapi/node-sdk';
+import { proxyAgentFor } from '../../../platform/network';
 import { type FeishuApplication, openPlatformAddress } from './OpenPlatform';
 
 const FEISHU_RECONNECT_BASE_MS = 2000;
@@ -65,13 +66,17 @@ export class FeishuWsTransport {
     let error: Error | undefined;
     let client: WSClient | undefined;
     try {
-      const { LoggerLevel, WSClient } = await import('@larksuiteoapi/node-sdk');
+      const { defaultHttpInstance, LoggerLevel, WSClient } = await import('@larksuiteoapi/node-sdk');
+      const agent = await proxyAgentFor(openPlatformAddress(application));
+      // It asks for the address of the connection, and would find its way by rules of its own.
+      Object.assign(defaultHttpInstance.defaults, { proxy: false, httpsAgent: agent });
       client = new WSClient({
         appId: application.appId,
         appSecret: application.appSecret,
         domain: openPlatformAddress(application),
         loggerLevel: LoggerLevel.error,
         logger: SILENT,
+        agent,
         // By itself it would wait for two minutes.
         autoReconnect: false,
         wsConfig: { pingTimeout: PING_TIMEOUT },

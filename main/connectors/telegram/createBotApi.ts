@@ -1,4 +1,7 @@
+import { Agent as HttpAgent } from 'node:http';
+import { Agent as HttpsAgent } from 'node:https';
 import type { Api } from 'grammy';
+import { proxyAgentFor } from '../../../platform/network';
 import { rememberSecret } from '../../../platform/secrets';
 import { serviceConfig } from '../../service-config';
 
@@ -17,8 +20,19 @@ export async function createBotApi(token: string): Promise<Api> {
   const [{ Api }, { autoRetry }] = await Promise.all([import('grammy'), import('@grammyjs/auto-retry')]);
   // It is a part of every address.
   rememberSecret(token);
-  const apiRoot = serviceConfig().botApiRoot;
-  const api = new Api(token, { ...(apiRoot && { apiRoot }), timeoutSeconds: LONGEST_ANSWER_S });
+  const apiRoot = serviceConfig().botApiRoot || 'https://api.telegram.org';
+  const direct = new (apiRoot.startsWith('https:') ? HttpsAgent : HttpAgent)({ keepAlive: true });
+  let agent: HttpAgent = direct;
+  const api = new Api(token, {
+    apiRoot,
+    timeoutSeconds: LONGEST_ANSWER_S,
+    baseFetchConfig: { agent: () => agent },
+  });
+  // Asked for anew each time: a proxy on this machine may be opened and closed while the bot listens.
+  api.config.use(async (ask, ...question) => {
+    agent = (await proxyAgentFor(apiRoot)) ?? direct;
+    return ask(...question);
+  });
   api.config.use(
     autoRetry({
       maxRetryAttempts: 1,

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { clip, type Doubles, pollAnswer, startDoubles } from '../../../tests/doubles';
+import { updateSettings } from '../../settings';
 import { isLostAnswer } from '../../tasks';
 import { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
 import { ProxyRouter } from './ProxyRouter';
@@ -159,3 +160,34 @@ test('the key opens files of the gateway and goes nowhere else', async () => {
   expect(doubles.leaks()).toEqual([]);
   await expect(download(`${files.url}/gone.mp4`)).rejects.toThrow('Video download failed (HTTP 404)');
 });
+
+test.each([
+  ['a file of this machine', 'file:///etc/passwd'],
+  ['a camera at home', 'http://192.168.1.9/snapshot.jpg'],
+  ['no address at all', 'soon'],
+  ['more than a disk holds', 'http://files.doubles.test/huge.mp4'],
+])('a public gateway that names %s has lost its film', async (_, url) => {
+  const gateway = { address: 'http://gateway.example' };
+  const huge = { headers: { 'content-length': String(5 * 2 ** 30) }, body: clip };
+  doubles.files.answer({ path: '/huge.mp4' }, huge);
+  const file = join(doubles.home, 'lost.mp4');
+  const download = downloadGatewayFile({ kind: 'Video', url, file, medium: 'video', gateway });
+  await expect(download).rejects.toMatchObject({ name: 'NotDownloaded', status: 410 });
+});
+
+test.each(['http://localhost:2', 'http://192.168.1.9:3000', 'http://nas:3000'])(
+  'a gateway that was never told its name calls itself %s, and has the film at its own address',
+  async (name) => {
+    const { files } = doubles;
+    const path = '/v1/videos/film/content';
+    files.put(path, clip);
+    const gateway = { address: name.includes('localhost') ? files.url : 'http://files.doubles.test' };
+    const file = join(doubles.home, 'named.mp4');
+    await updateSettings((current) => ({
+      ...current,
+      newApi: { ...current.newApi, baseUrl: gateway.address },
+    }));
+    await downloadGatewayFile({ kind: 'Video', url: name + path, file, medium: 'video', gateway });
+    expect(await readFile(file)).toEqual(clip);
+  },
+);

@@ -7,12 +7,16 @@ import {
 } from '../../../common/tasks';
 import { withoutQuotedMedia } from '../../../platform/agents';
 import { putInPlace } from '../../../platform/files';
+import { AddressRefused } from '../../../platform/network';
 import { checkMedium, type Medium } from '../../media';
 import {
+  AnswerTooLarge,
   emptyAnswer,
   GatewayError,
   isSameOrigin,
+  NoAnswer,
   placeOrder,
+  type RequestOptions,
   readOrderAnswer,
   readRefusal,
   request,
@@ -29,6 +33,8 @@ const ORDER_MS = 5 * 60_000;
 const LARGEST_JSON = 16 * 1024 * 1024;
 /** A connection that has died in silence must not hold a task for ever; a long film takes its time. */
 const DOWNLOAD_MS = 30 * 60_000;
+/** More than anybody makes, but less than a disk holds. In bytes. */
+const LARGEST: Record<Medium, number> = { image: 2 ** 30, audio: 2 ** 30, video: 4 * 2 ** 30 };
 
 /** What was made cannot be had now. */
 export class NotDownloaded extends Error {
@@ -63,6 +69,7 @@ export function submitGatewayJob(job: {
         headers: { 'Content-Type': 'application/json', ...route.extraHeaders },
         body: JSON.stringify(mappedBody),
         auth: gateway.auth,
+        ledBy: gateway.root,
         signal: job.signal,
         within: ORDER_MS,
         maxBytes: LARGEST_JSON,
@@ -88,7 +95,7 @@ export async function pollGatewayJob(
     withGatewayOfOrder(job.gateway, async (gateway) => {
       const router = routesOf(gateway);
       const address = router.getTaskUrl(router.resolve(ENDPOINT, {})!.route, job.externalTaskId);
-      const limits = { signal, within: JSON_ANSWER_MS, maxBytes: LARGEST_JSON };
+      const limits = { signal, within: JSON_ANSWER_MS, maxBytes: LARGEST_JSON, ledBy: gateway.root };
       const response = await request(address, { auth: gateway.auth, ...limits });
       const answer = tryParseJson(await response.text());
       const message = `The gateway answered ${response.status} without the state of the job`;
@@ -107,7 +114,7 @@ export async function pollGatewayJob(
  * Writes the finished file of a job to `file`, in place of an earlier one once it has proved to be of its kind. A refused
  * link is a lost answer: the job has a fresh one when asked again.
  */
-export async function downloadGatewayFile(download: FileToFetch & { medium: Medium }): Promise<void> {
+export async function downloadGatewayFile(download: FileToFetch): Promise<void> {
   const { file, medium, signal } = download;
   await unlessRefused(() =>
     putInPlace(file, async (temporary) => {
@@ -121,6 +128,7 @@ export async function downloadGatewayFile(download: FileToFetch & { medium: Medi
 interface FileToFetch {
   /** Begins the error texts: "Video". */
   kind: string;
+  medium: Medium;
   url: string;
   /** Where it goes. */
   file: string;
@@ -129,30 +137,60 @@ interface FileToFetch {
   signal?: AbortSignal;
 }
 
-/** Fetches what was made, as it comes. The key goes to the gateway's own origin only. */
+/**
+ * Fetches what was made, as it comes. The key goes to the gateway's own origin only. What may not be fetched, by its
+ * address or its size, ends like a file that is gone.
+ */
 export async function fetchMade(made: FileToFetch): Promise<void> {
-  const { kind, signal, gateway } = made;
+  const { kind, signal, gateway, medium } = made;
   const url = toGatewayContentUrl(made.url);
-  const fetchFile = async ({ root, auth }: Partial<Gateway> = {}) => {
-    const options = { auth, signal, within: DOWNLOAD_MS };
-    let response = await request(url, options);
-    if (root && [401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
-      // The gateway under another of its names: the same path at the address we know may have the key.
-      await response.body?.cancel();
-      const { pathname, search } = new URL(url);
-      response = await request(new URL(pathname + search, root), options);
+  const fetchFile = async ({ root, auth }: Pick<Gateway, 'root'> & Partial<Gateway>) => {
+    const options = { auth, signal, within: DOWNLOAD_MS, maxBytes: LARGEST[medium], ledBy: root };
+    try {
+      const response = await openMade(url, root, options);
+      if (!response.ok) {
+        await response.body?.cancel();
+        throw new NotDownloaded(`${kind} download failed (HTTP ${response.status})`, response.status);
+      }
+      await saveBody(response, made.file);
+    } catch (error) {
+      const isRefused = error instanceof AddressRefused || error instanceof AnswerTooLarge;
+      throw isRefused ? new NotDownloaded(`${kind} download refused: ${error.message}`, GONE) : error;
     }
-    if (!response.ok) {
-      await response.body?.cancel();
-      throw new NotDownloaded(`${kind} download failed (HTTP ${response.status})`, response.status);
-    }
-    await saveBody(response, made.file);
   };
+  if (!URL.canParse(url)) throw new NotDownloaded(`${kind} download refused: Invalid address`, GONE);
   // Elsewhere the key opens nothing: such a file need not wait for an account that is signed out.
-  if (gateway && !isGatewayTaskUrl(url) && !isSameOrigin(url, gateway.address)) return fetchFile();
+  if (gateway && !isGatewayTaskUrl(url) && !isSameOrigin(url, gateway.address)) {
+    return fetchFile({ root: gateway.address });
+  }
   await withGatewayOfOrder(gateway, fetchFile).catch((error) => {
     throw error instanceof KeyRefused ? new NotDownloaded(error.message, error.status) : error;
   });
+}
+
+const GONE = 410;
+
+/**
+ * Asks for a file. The gateway may name its own ones by another of its names, or by one that leads nowhere: a service that
+ * was never told its address says "localhost". The same path at the address we know has them, and may have the key.
+ */
+async function openMade(url: string, root: string, options: RequestOptions): Promise<Response> {
+  if (!isGatewayTaskUrl(url) || isSameOrigin(url, root)) return request(url, options);
+  let failure: unknown;
+  try {
+    const named = await request(url, options);
+    if (![401, 403].includes(named.status)) return named;
+    await named.body?.cancel();
+  } catch (error) {
+    if (!(error instanceof AddressRefused || error instanceof NoAnswer)) throw error;
+    failure = error;
+  }
+  const { pathname, search } = new URL(url);
+  const known = await request(new URL(pathname + search, root), options);
+  if (known.status !== 404 || !(failure instanceof NoAnswer)) return known;
+  // Then it was the right name, and its server is only out of reach.
+  await known.body?.cancel();
+  throw failure;
 }
 
 /** A job is paid for: a key or link that is refused now ends nothing. */

@@ -8,6 +8,7 @@ import {
   emptyAnswer,
   gatewayUrl,
   LARGEST_ORDER_ANSWER,
+  LONGEST_SILENCE_MS,
   placeOrder,
   readMadeFile,
   readOrderAnswer,
@@ -19,7 +20,6 @@ import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import type { Gateway } from '../gateway/openGateway';
 import { orderFile } from '../orderFile';
 
-const EDIT_MS = 5 * 60_000;
 const IMAGE_TYPES: Readonly<Record<string, string>> = {
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
@@ -95,7 +95,7 @@ export async function editProjectImage(
 }
 
 async function order({ root, auth }: Gateway, body: FormData, signal: AbortSignal) {
-  const limits = { signal, within: EDIT_MS, maxBytes: LARGEST_ORDER_ANSWER };
+  const limits = { signal, silentFor: LONGEST_SILENCE_MS, maxBytes: LARGEST_ORDER_ANSWER, ledBy: root };
   const send = () => request(gatewayUrl(root, '/v1/images/edits'), { method: 'POST', body, auth, ...limits });
   const response = await placeOrder(send, signal);
   if (!response.ok) throw await readRefusal(response, '图片编辑失败');

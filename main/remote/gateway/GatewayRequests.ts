@@ -22,7 +22,8 @@ export interface GatewayCall extends RequestOptions {
 
 const MAX_CONCURRENT_GATEWAY_REQUESTS = 3;
 const MAX_RETRIES = 3;
-const WHOLE_ANSWER_MS = 5 * 60_000;
+/** A long speech takes many minutes. Some services send its headers at once, others with all the rest. */
+export const LONGEST_SILENCE_MS = 10 * 60_000;
 
 /**
  * Requests to one gateway with one key: at most three at once, tried again when the gateway is busy or
@@ -60,8 +61,9 @@ export class GatewayRequests {
   private open(path: string, call: GatewayCall): Promise<Response> {
     const isOwn = path.startsWith('/');
     return request(isOwn ? gatewayUrl(this.root, path) : path, {
-      within: call.headersWithin === undefined ? WHOLE_ANSWER_MS : undefined,
+      silentFor: (call.headersWithin ?? call.within) === undefined ? LONGEST_SILENCE_MS : undefined,
       maxBytes: isOwn ? LARGEST_ORDER_ANSWER : undefined,
+      ledBy: this.root,
       ...call,
       auth: isOwn ? { value: `Bearer ${this.apiKey}`, origin: this.root } : undefined,
     });

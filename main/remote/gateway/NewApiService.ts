@@ -84,7 +84,7 @@ export class NewApiService {
     const made = await this.orderSpeech({ text, voice, model, format: 'wav' });
     const audioPath = join(outputDir, fileName);
     if ('bytes' in made) await writeFileAtomic(audioPath, made.bytes);
-    else await downloadSpeech(made.url, audioPath);
+    else await downloadSpeech(this.gateway, made.url, audioPath);
     return { audioPath, duration: await new FfmpegService().getDuration(audioPath) };
   }
 

@@ -39,8 +39,8 @@ export async function orderSpeech(
 }
 
 /** Fetches speech that lies at an address. */
-export async function downloadSpeech(url: string, file: string, signal?: AbortSignal): Promise<void> {
-  const response = await request(url, { within: 5 * 60_000, signal });
+export async function downloadSpeech({ root }: GatewayRequests, url: string, file: string): Promise<void> {
+  const response = await request(url, { within: 5 * 60_000, ledBy: root });
   if (!response.ok) {
     throw await readRefusal(response, 'Failed to download synthesized audio');
   }

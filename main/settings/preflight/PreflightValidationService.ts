@@ -100,7 +100,7 @@ export class PreflightValidationService {
       const base = normalizeNewApiBaseUrl(baseUrl);
       if (skipped) return { valid: false, skipped: true, error: `${name} validation skipped: ${skipped}` };
       const auth = { value: `Bearer ${apiKey.trim()}`, origin: base };
-      const response = await request(base + path, { ...call, auth, within: this.within });
+      const response = await request(base + path, { ...call, auth, ledBy: base, within: this.within });
       const latencyMs = Date.now() - start;
       const error = response.ok
         ? await judge?.(response)

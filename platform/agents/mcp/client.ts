@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../errors';
+import { networkVariables } from '../../network';
 import { patientDispatcher } from '../patientDispatcher';
 import type { JsonSchema } from '../types/tools';
 import { unlessAborted } from '../unlessAborted';
@@ -282,7 +283,13 @@ export class McpClient {
     folder?: string;
   }): Promise<Transport> {
     const { StdioClientTransport } = await import('./sdk');
-    const transport = new StdioClientTransport({ command, args, env, cwd, stderr: 'pipe' });
+    const transport = new StdioClientTransport({
+      command,
+      args,
+      env: { ...networkVariables(env), ...env },
+      cwd,
+      stderr: 'pipe',
+    });
     if (transport.stderr) {
       const lines = createInterface({ input: transport.stderr as Readable });
       lines.on('line', (line) => line.trim() && this.#log('stderr', line));

@@ -358,3 +358,51 @@ test('an unreachable gateway is named by its cause, and one that cannot exist is
   await expect(step('gone', { url: 'http://127.0.0.1:2' })).rejects.toThrow('ECONNREFUSED');
   await expect(step('gone', { url: 'no address', patienceMs: 60_000 })).rejects.toThrow('Network error');
 });
+
+test('a talk follows its gateway on its own host, and elsewhere only from a gateway at home', async () => {
+  const { port } = new URL(former.url);
+  const away = { status: 307, headers: { location: `http://localhost:${port}/v1/chat/completions` } };
+  gateway.answer(
+    { body: { model: 'moved' } },
+    { status: 301, headers: { location: '/v1/chat/completions' } },
+    away,
+  );
+  former.answer({ body: { model: 'moved' } }, events({ content: 'Here' }));
+  expect(text(await step('moved'))).toBe('Here');
+  // No key went there.
+  expect(former.seen({ body: { model: 'moved' } })[0]!.headers.authorization).toBeUndefined();
+
+  const fetch = vi.spyOn(globalThis, 'fetch');
+  const redirect = (location: string) => new Response(null, { status: 308, headers: { location } });
+  fetch.mockResolvedValueOnce(redirect('https://gateway.invalid/v1/chat/completions'));
+  fetch.mockResolvedValueOnce(redirect('http://192.168.1.1/v1/chat/completions?token=1'));
+  const led = step('led', { url: 'http://gateway.invalid/v1', patienceMs: 60_000 });
+  await expect(led).rejects.toThrow(/leads to another address: http:\/\/192\.168\.1\.1\/v1$/);
+  expect(
+    fetch.mock.calls.map(([url, init]) => [url, new Headers(init?.headers).has('authorization')]),
+  ).toEqual([
+    ['http://gateway.invalid/v1/chat/completions', true],
+    ['https://gateway.invalid/v1/chat/completions', true],
+  ]);
+  fetch.mockRestore();
+});
+
+test('a picture in one line keeps nobody waiting, and a line without end is no answer', async () => {
+  const picture = 'A'.repeat(16 * 2 ** 20);
+  gateway.answer({ body: { model: 'paints' } }, events({ content: picture }));
+  const start = performance.now();
+  expect(text(await step('paints'))).toHaveLength(picture.length);
+  expect(performance.now() - start).toBeLessThan(5000);
+
+  const piece = new Uint8Array(2 ** 20).fill(65);
+  const endless = (type: string) =>
+    new Response(new ReadableStream({ pull: (stream) => stream.enqueue(piece) }), {
+      headers: { 'content-type': type },
+    });
+  const fetch = vi.spyOn(globalThis, 'fetch');
+  for (const type of ['text/event-stream', 'application/json']) {
+    fetch.mockResolvedValueOnce(endless(type));
+    await expect(step('endless', { patienceMs: 60_000 })).rejects.toThrow('more than 64 MB');
+  }
+  fetch.mockRestore();
+});

@@ -1,10 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { rememberSecret } from '../../secrets';
-import { patientDispatcher } from '../patientDispatcher';
 import type { GatewayWait, ModelEndpoint } from '../types/models';
 import { GatewayError, networkError, refusal } from './errors';
 import { mayMindPictures, noteRefusal } from './pictures';
+import { postTalk } from './postTalk';
 import { type AnswerPart, readAnswer } from './readAnswer';
+import { readText } from './sse';
 import { toWireModel, type WireMessage, type WireTool, withoutPictures } from './wire';
 
 export interface ModelRequest {
@@ -110,7 +111,7 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   const onData = () => clock?.touch();
   const response = await send(request);
   onData();
-  if (!response.ok) throw await refusal(response);
+  if (!response.ok) throw refusal(response, await readText(response).catch(() => ''));
   try {
     yield* readAnswer(response, onData);
   } catch (error) {
@@ -127,24 +128,14 @@ async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequ
     ...(tools?.length ? { tools } : {}),
     ...(jsonObject ? { response_format: { type: 'json_object' } } : {}),
   };
-  const init = {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Accept: 'text/event-stream',
-      Authorization: `Bearer ${endpoint.apiKey}`,
-    },
-    body: JSON.stringify(body),
-    signal,
-    dispatcher: patientDispatcher(),
-  };
   try {
-    // Looked up anew for every call: the application puts a wrapper around it that repairs chat bodies.
-    return await globalThis.fetch(
-      `${endpoint.url.replace(/\/+$/, '')}/chat/completions`,
-      init as RequestInit,
-    );
+    return await postTalk(`${endpoint.url.replace(/\/+$/, '')}/chat/completions`, {
+      apiKey: endpoint.apiKey,
+      headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
+      body: JSON.stringify(body),
+      signal,
+    });
   } catch (error) {
-    throw signal.aborted ? error : networkError(error);
+    throw signal.aborted || error instanceof GatewayError ? error : networkError(error);
   }
 }

@@ -30,11 +30,10 @@ export class GatewayError extends Error {
 }
 
 /** An answer with the status of an error. */
-export async function refusal(response: Response): Promise<GatewayError> {
-  const { status, statusText, headers } = response;
-  const record = readRecord(await response.text().catch(() => ''));
-  const said = quote((findMessage(record) ?? asText(record)).trim());
-  const message = said.slice(0, LONGEST_MESSAGE) || statusText;
+export function refusal({ status, statusText, headers }: Response, body: string): GatewayError {
+  const record = readRecord(body);
+  const said = (findMessage(record) ?? asText(record)).trim() || statusText || '';
+  const message = quote(said).slice(0, LONGEST_MESSAGE);
   const words = wordsOf(record);
   const text = `Model gateway answered HTTP ${status}${verdictOn(status, words)}`;
   return new GatewayError(message ? `${text}: ${message}` : text, {
@@ -110,7 +109,7 @@ function readRetryAfter(value: string | null): number | undefined {
 
 /** Codes of the system and of `fetch` for a line that is down, busy or cut. */
 const LINE_FAULT =
-  /^(UND_ERR_\w+|ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EPIPE|EHOSTUNREACH|EHOSTDOWN|ENETUNREACH|ENETDOWN|ENETRESET|EADDRNOTAVAIL)$/;
+  /^(UND_ERR_\w+|PROXY_FAILED|ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EPIPE|EHOSTUNREACH|EHOSTDOWN|ENETUNREACH|ENETDOWN|ENETRESET|EADDRNOTAVAIL)$/;
 
 /** `fetch` only says "fetch failed"; the reason is the code of one of its causes. */
 export function networkError(error: unknown): GatewayError {

@@ -1,6 +1,6 @@
 import { isBrokenOff, type ModelEnd, readModelEnd } from './answerEnd';
 import { findMessage, GatewayError, lineFault, recordedError, unreadable } from './errors';
-import { readEvents } from './sse';
+import { readEvents, readText } from './sse';
 import { ThoughtSplitter } from './ThoughtSplitter';
 import { type AssembledCall, type CallFragment, ToolCallAssembler } from './ToolCallAssembler';
 import { REASONING_FIELDS, type ReasoningField } from './wire';
@@ -101,7 +101,7 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : 
 /** Some gateways answer in one piece although a stream was asked for. */
 async function* readRecords(response: Response, onData: () => void): AsyncGenerator<string> {
   if (response.headers.get('content-type')?.includes('application/json')) {
-    yield await response.text();
+    yield await readText(response, onData);
   } else if (response.body) {
     yield* readEvents(response.body, onData);
   }

@@ -4,7 +4,7 @@ import { get as getHttp, type IncomingMessage } from 'node:http';
 import { get as getHttps } from 'node:https';
 import { isIP } from 'node:net';
 import { pipeline } from 'node:stream/promises';
-import { AddressRefused, isPrivateAddress, lookupPublic } from '../../../network';
+import { AddressRefused, isPrivateAddress, lookupPublic, proxyAgentFor } from '../../../network';
 
 /** Fetches a public web address into `file`, or what a "data:" address carries in itself. */
 export async function downloadPublic(address: string, file: string, signal?: AbortSignal): Promise<void> {
@@ -27,14 +27,15 @@ export async function downloadPublic(address: string, file: string, signal?: Abo
   throw new Error('it is redirected without end');
 }
 
-function ask(url: URL, signal?: AbortSignal): Promise<IncomingMessage> {
+async function ask(url: URL, signal?: AbortSignal): Promise<IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '');
   // A number is connected to without a look-up.
   if (isIP(host) && isPrivateAddress(host)) throw new AddressRefused();
   if (!/^https?:$/.test(url.protocol)) throw new Error('only web addresses can be fetched');
+  const agent = await proxyAgentFor(url);
   const get = url.protocol === 'https:' ? getHttps : getHttp;
   return new Promise((resolve, reject) => {
-    const request = get(url, { lookup: lookupPublic, timeout: 20_000, signal }, resolve);
+    const request = get(url, { agent, lookup: lookupPublic, timeout: 20_000, signal }, resolve);
     request.on('timeout', () => request.destroy(new Error('the server does not answer')));
     request.on('error', reject);
   });
