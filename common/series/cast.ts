@@ -10,6 +10,8 @@ export type CharacterRole = (typeof CHARACTER_ROLES)[number];
 export interface SeriesCharacter {
   id: string;
   name: string;
+  /** What older texts call him. */
+  formerNames?: string[];
   role: CharacterRole;
   age?: string;
   identity?: string;
@@ -38,6 +40,7 @@ export interface SeriesCharacter {
 export interface SeriesLocation {
   id: string;
   name: string;
+  formerNames?: string[];
   fixedTraits: string[];
   timeVariants: LocationTimeVariant[];
   updatedAt: string;
@@ -80,6 +83,7 @@ export function normalizeCharacter(
   return presentFields<SeriesCharacter>({
     id: input.id,
     name: textOf(input.name)?.trim() || input.id,
+    formerNames: formerNamesOf(input),
     role: oneOf(CHARACTER_ROLES, input.role) ?? 'lead',
     age: textOf(input.age),
     identity: textOf(input.identity),
@@ -97,6 +101,19 @@ export function normalizeCharacter(
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
     updatedAt: textOf(input.updatedAt) ?? new Date().toISOString(),
   });
+}
+
+/** Those of a card and of the one that it replaces, for whoever reads older texts; nothing without any. */
+export function formerNamesOf(
+  { name, formerNames }: { name?: unknown; formerNames?: unknown },
+  before: { name?: unknown; formerNames?: unknown } = {},
+): string[] | undefined {
+  const given = [before.formerNames, before.name, formerNames].flat();
+  const names = new Set(given.flatMap((one) => textOf(one)?.trim() || []));
+  names.delete(textOf(name)?.trim() ?? '');
+  // Without a name of its own a card bears its id.
+  for (const one of names) if (/^(char|loc)-/.test(one)) names.delete(one);
+  return names.size > 0 ? [...names] : undefined;
 }
 
 /** Agents also write a single trait without its list, or `{"hair": "short"}`. */

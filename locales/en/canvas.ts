@@ -69,7 +69,8 @@ export default {
     },
     makeFirst: 'Not ordered. First make {{names}}',
     makeAnyway: 'Generate anyway',
-    regenerateConfirm: 'This will clear all canvas data and cannot be undone. Continue?',
+    regenerateConfirm:
+      'This clears the whole canvas. “Undo” brings everything back while this canvas stays open. Continue?',
     deleteNodesConfirm: 'Delete {{count}} selected node(s)? "Undo" brings them back.',
     save: 'Save',
     share: {

@@ -338,7 +338,8 @@ export default {
     revertOrchestratorOnly: 'Orchestrator messages only',
     revertOrchestratorOnlyDesc:
       'Remove this message and later orchestrator messages. Keep sub-agent outputs.',
+    revertKeeps: 'Documents, canvas and film stay as they are now.',
     revertAll: 'All messages',
-    revertAllDesc: 'Remove this message and all later messages. Cancel running workflows.',
+    revertAllDesc: 'Remove this message and all later messages. Cancel the work that was begun since.',
   },
 };

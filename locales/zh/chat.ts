@@ -332,7 +332,8 @@ export default {
     revertFailed: '回退没有完成，对话保持原样。',
     revertOrchestratorOnly: '仅编排消息',
     revertOrchestratorOnlyDesc: '删除此消息及之后的编排 agent 消息，保留子 agent 输出。',
+    revertKeeps: '文档、画布和影片都保持现在的样子。',
     revertAll: '全部消息',
-    revertAllDesc: '删除此消息及之后的全部消息，并取消正在运行的 workflows。',
+    revertAllDesc: '删除此消息及之后的全部消息，并取消此后开始的工作。',
   },
 };

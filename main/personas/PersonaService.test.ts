@@ -87,6 +87,16 @@ test('the active persona and the stored id agree, through changes, deletion and 
   expect(active.onPersistActiveId).toHaveBeenCalledWith(undefined);
 });
 
+test('a new persona is followed at once, unless the user has chosen another one', async () => {
+  const { active, personas } = start();
+  const persona = { ...personas.get('sharp-editor')!, name: 'Mine' };
+  await personas.create(persona);
+  expect(active.onActiveChange).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'Mine' }));
+  const mine = personas.getActiveId();
+  await personas.create({ ...persona, name: 'Another' });
+  expect(personas.getActiveId()).toBe(mine);
+});
+
 test('a change or deletion while another persona is being activated does not undo the choice', async () => {
   const { active, personas } = start();
   await personas.activate('sharp-editor');

@@ -101,9 +101,12 @@ export class PersonaService {
   }
 
   /** What else the input holds, such as the id of a copied persona, is left out. */
-  create(input: PersonaInput): PersonaInput {
+  async create(input: PersonaInput): Promise<PersonaInput> {
     const persona = readPersonaInput(input, personaInputSchema.strip());
-    insertPersona(this.database, { ...persona, id: randomUUID(), tags: [], isDefault: false }, Date.now());
+    const id = randomUUID();
+    insertPersona(this.database, { ...persona, id, tags: [], isDefault: false }, Date.now());
+    // Who writes his own rules means them to be followed. A choice that he has made stays.
+    await this.replaceActive(undefined, id);
     return persona;
   }
 
@@ -143,7 +146,7 @@ export class PersonaService {
     return JSON.stringify(this.require(id), null, 2);
   }
 
-  import(text: string): PersonaInput {
+  import(text: string): Promise<PersonaInput> {
     return this.create(readPersonaInput(JSON.parse(text)));
   }
 
@@ -156,8 +159,8 @@ export class PersonaService {
     if (persona) this.hooks.onActiveChange(persona);
   }
 
-  /** Does nothing unless the persona is active. Waits for a choice that is being stored: until then `activeId` is the old one. */
-  private replaceActive(id: string, next: string | undefined): Promise<void> {
+  /** Does nothing unless the persona is active, or without an id, unless none is. Waits for a choice that is being stored: until then `activeId` is the old one. */
+  private replaceActive(id: string | undefined, next: string | undefined): Promise<void> {
     return withKeyedLock('active persona', async () => {
       if (id === this.activeId) await this.choose(next);
     });

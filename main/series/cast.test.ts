@@ -95,7 +95,8 @@ test('a saved profile changes what it names, never the voice, and cannot become 
   const voice = { referenceAudioUrl: 'asset://p/x.mp3', voiceStatus: 'missing' } as const;
   const changes = { ...old, ...voice, identity: undefined, updatedAt: new Date().toISOString() };
   const { updatedAt, ...saved } = await dataOf(save('char-mei', changes));
-  expect(saved).toEqual({ ...rest, name: '小梅' });
+  // Older texts still say the name from before.
+  expect(saved).toEqual({ ...rest, name: '小梅', formerNames: ['梅'] });
 
   const written = await dataOf(
     ask('series:saveCharacter', { projectId, id: 'char-mei', record: { age: '29' } }),

@@ -8,6 +8,7 @@ import {
   buildSeriesCharacter,
   buildSeriesLocation,
   type Cast,
+  formerNamesOf,
   isSeriesWorkspace,
   normalizeCharacter,
   type SeriesCharacter,
@@ -22,6 +23,7 @@ import {
   getProjectDir,
   readProjectById,
   readSeriesCharacter,
+  readSeriesLocation,
   resolveInWorkspace,
   writeSeriesCharacter,
   writeSeriesLocation,
@@ -158,6 +160,7 @@ export async function saveSeriesCharacter(
       ...record,
       id,
       name: wantedName,
+      formerNames: formerNamesOf({ name: wantedName }, stored),
       role: role ?? record.role ?? stored?.role,
       fixedTraits: record.fixedTraits ?? stored?.fixedTraits,
       forbiddenChanges: record.forbiddenChanges ?? stored?.forbiddenChanges,
@@ -189,7 +192,9 @@ export async function saveSeriesLocation(
     });
   }
   return withKeyedLock(castFile(projectId, 'locations', record.id), async () => {
-    await writeSeriesLocation(projectId, { ...record, updatedAt: now });
+    const stored = await readSeriesLocation(projectId, record.id).catch(() => undefined);
+    const formerNames = formerNamesOf(record, stored);
+    await writeSeriesLocation(projectId, { ...record, ...(formerNames && { formerNames }), updatedAt: now });
     return record;
   });
 }

@@ -10,6 +10,7 @@ test('agents hear of cast and places without reading their cards', async () => {
   put('characters/char-amos.json', {
     id: 'char-amos',
     name: 'Amos',
+    formerNames: ['Abel'],
     age: 63,
     fixedTraits: ['white beard', 'navy cap'],
     anchorImageUrl,
@@ -22,12 +23,12 @@ test('agents hear of cast and places without reading their cards', async () => {
     [
       '角色：',
       '- char-narrator Narrator；没有参考录音',
-      '- char-amos Amos，63：white beard、navy cap；锚点图 asset://p1/anchors/a.jpg；没有参考录音',
+      '- char-amos Amos（原名Abel，一律写现名），63：white beard、navy cap；锚点图 asset://p1/anchors/a.jpg；没有参考录音',
       '场景：',
       '- loc-room Lamp room；没有night 的锚点图',
     ].join('\n'),
   );
   expect(await describeCast('p1', { isBrief: true })).toContain(
-    '- char-amos Amos，63；有锚点图；没有参考录音',
+    '- char-amos Amos（原名Abel，一律写现名），63；有锚点图；没有参考录音',
   );
 });

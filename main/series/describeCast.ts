@@ -32,9 +32,8 @@ export async function describeCast(projectId: string, { isBrief = false } = {}):
 }
 
 function tellCharacter(character: SeriesCharacter, isBrief: boolean): string {
-  const { id, name, age, gender, identity, fixedTraits, isSystem, anchorImageUrl, referenceAudioUrl } =
-    character;
-  const who = [`${id} ${name}`, age, gender, identity].filter(Boolean).join('，');
+  const { id, age, gender, identity, fixedTraits, isSystem, anchorImageUrl, referenceAudioUrl } = character;
+  const who = [`${id} ${tellName(character)}`, age, gender, identity].filter(Boolean).join('，');
   const looks = isBrief || fixedTraits.length === 0 ? '' : `：${fixedTraits.join('、')}`;
   const picture = isSystem ? undefined : tellMedium('锚点图', anchorImageUrl, isBrief);
   return [who + looks, picture, tellMedium('参考录音', referenceAudioUrl, isBrief)]
@@ -42,12 +41,18 @@ function tellCharacter(character: SeriesCharacter, isBrief: boolean): string {
     .join('；');
 }
 
-function tellLocation({ id, name, fixedTraits, timeVariants }: SeriesLocation, isBrief: boolean): string {
+function tellLocation(location: SeriesLocation, isBrief: boolean): string {
+  const { id, fixedTraits, timeVariants } = location;
   const looks = isBrief || fixedTraits.length === 0 ? '' : `：${fixedTraits.join('、')}`;
   const pictures = timeVariants.map(({ label, anchorImageUrl }) =>
     tellMedium(`${label} 的锚点图`, anchorImageUrl, isBrief),
   );
-  return [`${id} ${name}${looks}`, ...pictures].join('；');
+  return [`${id} ${tellName(location)}${looks}`, ...pictures].join('；');
+}
+
+/** Older texts of the series still have the name from before. */
+function tellName({ name, formerNames = [] }: SeriesCharacter | SeriesLocation): string {
+  return formerNames.length > 0 ? `${name}（原名${formerNames.join('、')}，一律写现名）` : name;
 }
 
 function tellMedium(what: string, address: string | undefined, isBrief: boolean): string {

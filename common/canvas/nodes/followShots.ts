@@ -97,7 +97,7 @@ function followSight({ type, data = {} }: GraphNode, { old, now }: ChangedShot):
   const prompt = from === to ? before : joinFilmPrompt([follow(scene), follow(motion)]);
   // Films are ordered in whole seconds. A length that is typed anew is gone for a moment.
   const [was, is] = [Math.ceil(old.duration), Math.ceil(now.duration)];
-  const isAsLong = was !== is && is > 0 && (was === 0 || Number(data.duration) === was);
+  const isAsLong = was !== is && is > 0 && (was === 0 || Math.ceil(Number(data.duration)) === was);
   const patch = { ...(prompt !== before && { prompt }), ...(isAsLong && { duration: is }) };
   return Object.keys(patch).length > 0 ? patch : undefined;
 }

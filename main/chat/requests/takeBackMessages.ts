@@ -38,8 +38,9 @@ export async function revertChat(
     const plan = planRevert(database, place);
     // A run that goes on is older than all that is taken back, and nothing of this has begun.
     if (!spared) await forget(memory, place, plan, scope);
+    const sparedRunIds = [...(spared?.runId ? [spared.runId] : []), ...chat.workflowMessages.runsAtWork()];
     await withTheirPictures(database, place.projectId, () =>
-      applyRevert(database, plan, scope, spared?.runId),
+      applyRevert(database, plan, scope, sparedRunIds),
     );
   });
 }

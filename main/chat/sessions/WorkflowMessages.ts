@@ -142,6 +142,11 @@ export class WorkflowMessages {
       }));
   }
 
+  /** The runs that are writing now. */
+  runsAtWork(): string[] {
+    return [...new Set([...this.open.values()].map(({ runId }) => runId))];
+  }
+
   /** Adds what others have to say in a message. Answers whether it is open. */
   pushTo(messageId: string, chunk: StreamChunk): boolean {
     const message = [...this.open.values()].find((one) => one.messageId === messageId);

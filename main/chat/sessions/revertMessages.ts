@@ -77,22 +77,23 @@ export function justAfter(time: string, ms = 1): string {
 
 /**
  * Takes the messages back, all or none. "all" also takes what the agents wrote in the project's other chats since
- * then; `sparedRunId` names a run that began earlier and still writes there.
+ * then; `sparedRunIds` name runs that began earlier and still write there.
  */
 export function applyRevert(
   database: Database,
   plan: RevertPlan,
   scope: RevertScope,
-  sparedRunId = '',
+  sparedRunIds: readonly string[] = [],
 ): void {
   const { projectId, sessionId, order } = plan;
   database.transaction(() => {
     if (scope === 'all') {
       const isAgentsWork = `session_id IN (SELECT id FROM chat_sessions WHERE project_id = ? AND id <> ?)
         AND COALESCE(workflow_agent_id, '') NOT IN ('', 'orchestrator')
-        AND COALESCE(workflow_run_id, '') <> ?
+        AND COALESCE(workflow_run_id, '') NOT IN (SELECT value FROM json_each(?))
         AND (timestamp >= ? OR workflow_run_id IN (SELECT value FROM json_each(?)))`;
-      const args = [projectId, sessionId, sparedRunId || '-', plan.since, JSON.stringify(plan.runIds)];
+      const spared = JSON.stringify(sparedRunIds);
+      const args = [projectId, sessionId, spared, plan.since, JSON.stringify(plan.runIds)];
       const others = database.execute<{ id: string }>({
         sql: `SELECT DISTINCT session_id AS id FROM chat_messages WHERE ${isAgentsWork}`,
         args,

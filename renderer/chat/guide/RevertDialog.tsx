@@ -55,6 +55,7 @@ export function RevertDialog({ message, onClose }: { message: ChatMessage; onClo
           </RadioGroup.Item>
         ))}
       </RadioGroup.Root>
+      <p className="tl-dialog__text">{t('guide.revertKeeps')}</p>
       {state === 'failed' && <Notice tone="danger">{t('guide.revertFailed')}</Notice>}
     </Dialog>
   );

@@ -1,6 +1,7 @@
 import { ChevronUp, Square } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { belongsTo, episodeOf, type ProjectRecord } from '../../../common/project';
+import type { WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   isPipelineActive,
@@ -133,7 +134,9 @@ export function PipelineSummary() {
 export function StopButton() {
   const { t } = useTranslation();
   // After a restart a run may wait for the user without anything being at work.
-  const isBusy = useChatSessionStore((chat) => chat.interactionGate.active || selectIsChatBusy(chat));
+  const isTalking = useChatSessionStore((chat) => chat.interactionGate.active || selectIsChatBusy(chat));
+  // While an agent of a run thinks nobody writes in the talk.
+  const isBusy = useIsRunHere() || isTalking;
   const isElsewhere = useIsElsewhere();
   const isTalkHere = useIsTalkHere();
   if (!isBusy || isElsewhere) return null;
@@ -161,7 +164,6 @@ function useIsTalkHere(): boolean {
 
 /** Whether nothing goes on but work for other episodes, which "stop" leaves alone. */
 function useIsElsewhere(): boolean {
-  const place = usePlace();
   const isTalking = useChatSessionStore(
     (chat) =>
       chat.interactionGate.active ||
@@ -170,7 +172,16 @@ function useIsElsewhere(): boolean {
       chat.streamingStageIds.includes(ORCHESTRATOR_STAGE_ID),
   );
   const isTalkHere = useIsTalkHere();
-  const running = useWorkflowRunStore(({ runs }) => runs).filter(({ status }) => status === 'running');
-  if (running.some(({ plan }) => place && belongsTo(place, plan))) return false;
-  return isTalking ? !isTalkHere : running.length > 0;
+  const isRunHere = useIsRunHere();
+  const hasRun = useWorkflowRunStore(({ runs }) => runs.some(isAtWork));
+  if (isRunHere) return false;
+  return isTalking ? !isTalkHere : hasRun;
+}
+
+const isAtWork = ({ status }: WorkflowRunSummary) => status === 'running';
+
+function useIsRunHere(): boolean {
+  const place = usePlace();
+  const runs = useWorkflowRunStore((state) => state.runs);
+  return place !== undefined && runs.some((run) => isAtWork(run) && belongsTo(place, run.plan));
 }

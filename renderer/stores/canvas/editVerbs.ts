@@ -158,8 +158,8 @@ export function createEditVerbs(
       return back.length;
     },
     async clearCanvas() {
-      undoStack = [];
-      edit(() => ({ nodes: [], edges: [] }), { selectedShotId: null, canUndo: false });
+      editWithUndo(() => ({ nodes: [], edges: [] }));
+      set({ selectedShotId: null });
       await saveCanvas();
     },
 

@@ -240,7 +240,13 @@ export function createTurns(
       const { projectId } = get();
       if (!projectId) return false;
       try {
-        if (scope === 'all') await usePipelineStore.getState().cancelRunningWorkflows(projectId);
+        if (scope === 'all') {
+          // What was begun before this message has nothing to do with it, and may be paid for.
+          const messages = get().orchestratorMessages;
+          const place = messages.findIndex(({ id }) => id === messageId);
+          const times = messages.slice(0, place + 1).map(({ timestamp }) => Date.parse(timestamp) || 0);
+          await usePipelineStore.getState().cancelRunningWorkflows(projectId, Math.max(0, ...times));
+        }
         const answer = await appBridge.chat.revert({ projectId, stageId: 'topic', messageId, scope });
         if (!answer.success) throw new Error(answer.error);
       } catch (error) {

@@ -41,7 +41,8 @@ interface Pipeline {
   pausePipeline(projectId: string): Promise<PipelineStatus>;
   resumePipeline(projectId: string): Promise<PipelineStatus>;
   cancelPipeline(projectId: string): Promise<PipelineStatus>;
-  cancelRunningWorkflows(projectId: string): Promise<void>;
+  /** Those that began after a time, where one is given. */
+  cancelRunningWorkflows(projectId: string, since?: number): Promise<void>;
 
   /** The first step to a rendering: whether the cut is behind its canvas shows by then. */
   lintZeravuraruProject(projectId: string, episodeId?: string): Promise<ZeravuraruLintResult>;
@@ -113,10 +114,10 @@ export const usePipelineStore = create<Pipeline>()(
         resumePipeline: (projectId) => commandRun('resume', projectId, ['suspended'], showAs('running')),
         cancelPipeline: (projectId) =>
           commandRun('cancel', projectId, ['running', 'suspended'], () => show(IDLE_PIPELINE_STATUS)),
-        async cancelRunningWorkflows(projectId) {
+        async cancelRunningWorkflows(projectId, since = 0) {
           try {
             const { runs } = await appBridge.workflow.getRuns(projectId);
-            const running = runs.filter(({ status }) => status === 'running');
+            const running = runs.filter(({ status, createdAt }) => status === 'running' && createdAt > since);
             await Promise.all(running.map(({ id }) => send('cancel', id)));
           } catch (error) {
             console.error('[usePipelineStore] Could not cancel the workflows:', error);
