@@ -40,6 +40,10 @@ export default {
     },
     settings: {
       gateway: { signedOutHint: 'Enter the address and key of your own gateway and validate them.' },
+      fonts: {
+        description: 'The fonts for captions.',
+        glyphCheckRecommendFull: 'This font lacks these characters. Choose another one and check again.',
+      },
       models: {
         desc: 'What new projects and generation tasks use. Enter the names of models that your gateway offers.',
       },

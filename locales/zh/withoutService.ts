@@ -40,6 +40,10 @@ export default {
     },
     settings: {
       gateway: { signedOutHint: '填写你自己的网关地址和 Key 并验证。' },
+      fonts: {
+        description: '查看字幕可用的字体。',
+        glyphCheckRecommendFull: '这种字体没有这些字符，请换一种字体再检查。',
+      },
       models: { desc: '新项目与各类生成任务默认使用的模型。请填写你的网关提供的模型名称。' },
     },
     about: { clickVersion: '应用版本' },

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { PersonaPatch } from '../../common/personas';
+import type { PersonaInput, PersonaPatch } from '../../common/personas';
 import { openDatabase } from '../../platform/database';
 import { useFreshHome } from '../../tests/projects';
 import { setMainLanguage } from '../requests';
@@ -89,7 +89,7 @@ test('the active persona and the stored id agree, through changes, deletion and 
 
 test('a new persona is followed at once, unless the user has chosen another one', async () => {
   const { active, personas } = start();
-  const persona = { ...personas.get('sharp-editor')!, name: 'Mine' };
+  const persona = { ...personas.get('sharp-editor')!, name: 'Mine' } as PersonaInput;
   await personas.create(persona);
   expect(active.onActiveChange).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'Mine' }));
   const mine = personas.getActiveId();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hasHostedService } from '../../../hasHostedService';
 import { useTranslation } from '../../../language';
 import { Pills } from '../../../panels';
 import { useFontCatalogStore } from '../../../stores';
@@ -65,12 +66,15 @@ export function FontsBrowser() {
             value={category}
             onChange={(wished) => setFilter({ ...filter, category: wished })}
           />
-          <Pills
-            label={t('editingLibrary.fonts.filterByInstall')}
-            options={INSTALL_FILTERS.map(({ value, labelKey }) => ({ value, label: t(labelKey) }))}
-            value={filter.install}
-            onChange={(install) => setFilter({ ...filter, install })}
-          />
+          {/* Whole fonts are downloaded from the service. */}
+          {hasHostedService() && (
+            <Pills
+              label={t('editingLibrary.fonts.filterByInstall')}
+              options={INSTALL_FILTERS.map(({ value, labelKey }) => ({ value, label: t(labelKey) }))}
+              value={filter.install}
+              onChange={(install) => setFilter({ ...filter, install })}
+            />
+          )}
         </div>
       )}
       {!hasFonts && (
