@@ -218,12 +218,20 @@ export class OrchestratorStudio {
         }),
         videoEditor: studio.agent({
           id: 'videoEditor',
-          tools: { retime: createPatchZeravuraruTimelineTool() },
+          tools: { retime: createPatchZeravuraruTimelineTool(), hear },
         }),
       },
     });
   }
 }
+
+/** As if it had written the subtitles of a recording. */
+const hear = defineTool({
+  id: TOOL_IDS.speechToText,
+  description: 'Writes down what is said',
+  inputSchema: z.object({}),
+  execute: async () => ({ success: true, srtPath: 'assets/a.srt' }),
+});
 
 const confirm = defineTool({
   id: TOOL_IDS.confirmCreativeChoices,

@@ -131,7 +131,10 @@ test('edges lead to nodes and shots that exist', () => {
   ];
   expect(check({ nodes: [storyboard({}), ...media], edges }).errors).toMatchObject([
     { path: 'edges[0].target', message: 'edge target "nowhere" does not exist' },
-    { path: 'edges[1].sourceHandle', suggestion: 'use shot-s1 from nodes[board].data.shots' },
+    {
+      path: 'edges[1].sourceHandle',
+      suggestion: 's9 is missing in nodes[board].data.shots: add the shot there',
+    },
     { path: 'edges[2].sourceHandle', suggestion: 'add the shot to storyboard.data.shots first' },
   ]);
 });

@@ -12,16 +12,24 @@ export function findAddedIssues(
   context: CanvasRuleContext,
 ): CanvasValidationIssue[] {
   const known = new Map<string, number>();
+  let hasExample = false;
   for (const { key } of listIssues(before, context)) known.set(key, (known.get(key) ?? 0) + 1);
-  return listIssues(after, context).flatMap(({ key, issue }) => {
+  return listIssues(after, context).flatMap(({ key, issue, link }) => {
     const left = known.get(key) ?? 0;
     known.set(key, left - 1);
-    return left > 0 ? [] : [issue];
+    if (left > 0) return [];
+    if (!link || hasExample) return [issue];
+    // The others are alike.
+    hasExample = true;
+    return [{ ...issue, suggestion: `${issue.suggestion}; e.g. the edge ${JSON.stringify(link)}` }];
   });
 }
 
 /** All findings, each with a key that stays the same while other nodes, shots and edges come and go. */
-function listIssues(document: CanvasEnvelope, context: CanvasRuleContext) {
+function listIssues(
+  document: CanvasEnvelope,
+  context: CanvasRuleContext,
+): { key: string; issue: CanvasValidationIssue; link?: BrokenShotChain['link'] }[] {
   const normalized = normalizeCanvasDocument(document, context);
   const { errors } = validateCanvasDocument(normalized, context);
   const chainIssue = errors.find(({ code }) => code === 'graph_rule');
@@ -33,6 +41,7 @@ function listIssues(document: CanvasEnvelope, context: CanvasRuleContext) {
   const chains = findBrokenShotChains(normalized).map((chain) => ({
     key: chainKey(chain),
     issue: { ...chainIssue, message: chain.message },
+    link: chain.link,
   }));
   return [...nodeIssues, ...chains];
 }

@@ -12,6 +12,7 @@ export * from './media/findBrought';
 export * from './media/findWaiting';
 export { findMediaToMake, findOutdated, findSameMedia, sourcesOf } from './media/madeFrom';
 export * from './media/references';
+export * from './media/removedMedia';
 export * from './media/unused';
 export * from './mediaAddresses';
 export * from './merge/mergeOpenCanvases';

@@ -18,6 +18,8 @@ export interface BrokenShotChain {
   kind: 'missing' | 'direct';
   /** In words for the agent. */
   message: string;
+  /** The link that is missing. */
+  link?: { source: string; sourceHandle?: string; target: string };
 }
 
 /**
@@ -57,7 +59,10 @@ export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[
         const fault = findChainFault(targetsOfShot(storyboard.id, shotId), targets, byId);
         if (!fault) return [];
         const message = `Shot ${shotId} 有首帧/参考图需求，${fault.message}`;
-        return [{ storyboardId: storyboard.id, shotId, kind: fault.kind, message }];
+        const { kind, from } = fault;
+        const row = { source: storyboard.id, sourceHandle: `shot-${shotId}`, target: '<aiImage id>' };
+        const link = from ? { source: from, target: '<aiVideo id>' } : row;
+        return [{ storyboardId: storyboard.id, shotId, kind, message, ...(kind === 'missing' && { link }) }];
       }),
   );
 }
@@ -66,7 +71,7 @@ function findChainFault(
   first: readonly string[],
   targets: ReturnType<typeof targetsOf>,
   byId: Map<string, GraphNode>,
-): Pick<BrokenShotChain, 'kind' | 'message'> | undefined {
+): (Pick<BrokenShotChain, 'kind' | 'message'> & { from?: string }) | undefined {
   const ofType = (ids: readonly string[], type: string) => ids.filter((id) => byId.get(id)?.type === type);
   if (ofType(first, 'aiVideo').length > 0) {
     const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
@@ -78,5 +83,5 @@ function findChainFault(
   if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
   const next = images.flatMap((id) => targets.get(id) ?? []);
   if (ofType(next, 'aiVideo').length > 0) return undefined;
-  return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。' };
+  return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。', from: images[0] };
 }

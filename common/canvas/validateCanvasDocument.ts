@@ -241,7 +241,7 @@ export function checkCanvasEdgeRefs({ nodes, edges }: CanvasEnvelope): CanvasVal
         'invalid_ref',
         `${sourceHandle} does not match a shot id on storyboard node ${source}`,
         shotIds.size > 0
-          ? `use shot-${[...shotIds][0]} from nodes[${source}].data.shots`
+          ? `${sourceHandle.slice('shot-'.length)} is missing in nodes[${source}].data.shots: add the shot there`
           : 'add the shot to storyboard.data.shots first',
       ),
     ];

@@ -108,7 +108,7 @@ const isShotNumber = (cell: string) => !cell || SHOT_NUMBER.test(cell);
  * Seconds. "0-3秒", "3-6秒" and "6-10秒" are times of the film, where each shot begins at the end of the one before;
  * "3-5秒" by itself is an estimate.
  */
-function readLengths(cells: readonly string[]): number[] {
+export function readLengths(cells: readonly string[]): number[] {
   const ranges = cells.map(readRange);
   let end = 0;
   const isTimeline = ranges.every((range) => {

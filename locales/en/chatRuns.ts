@@ -12,7 +12,9 @@ export default {
     replyEmpty: 'The model answered nothing. Ask again, or choose another model.',
     textNotFinished: 'The model has not finished the text. Ask for a shorter one.',
     workCut: 'What was to be written is longer than the greatest answer of the model, and is not finished.',
-    writeRefused: 'The file was not written: {{reason}}',
+    writeRefused: 'This step is not done: its file was not written as it should be.\n{{reason}}',
+    filesMissing:
+      'The film uses files that do not exist: {{names}}. Please say once more how it should be cut.',
     nothingWritten: 'No file was written.',
     notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
     notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',

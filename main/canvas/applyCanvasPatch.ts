@@ -17,6 +17,7 @@ import {
   parseCanvasDocument,
   placeLooseNodes,
   rememberRemoved,
+  rememberRemovedMedia,
   rememberWords,
   resolveNames,
   type WordChange,
@@ -31,6 +32,8 @@ import { applyCanvasPatchOperations, type CanvasPatchOperation, updateNodes } fr
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
+import { findUnknownKinds } from './findUnknownKinds';
+import { findTakenMedia } from './takenMedia';
 
 export type CanvasPatchResult =
   | ({
@@ -83,17 +86,24 @@ export async function applyCanvasPatch(
     after.edges = withoutRemovedRows(after.edges, before, after);
     const { found, left } = followLines(before, after);
     updateNodes(after, found);
-    const rules = [followShots, followPictures, markUnused, rememberRemoved, findBrought, findSameMedia];
+    const rules = [
+      ...[followShots, followPictures, markUnused, rememberRemoved, rememberRemovedMedia],
+      ...[findBrought, findSameMedia],
+    ];
     for (const find of rules) {
       updateNodes(after, find(before, after));
     }
 
+    const returned = findTakenMedia(place.absolutePath, after, added);
+    updateNodes(after, returned.found);
+
     const context = await loadCanvasRuleContext(projectId);
-    const validationErrors = findAddedIssues(before, after, context);
+    const validationErrors = [...findUnknownKinds(before, after), ...findAddedIssues(before, after, context)];
     if (validationErrors.length > 0) {
       return { ok: false, reason: 'validation_failed', errors, validationErrors };
     }
     const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(after, context), context);
+    returned.keep();
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     const warnings = [...left.map(tellOtherLines), ...findNewWarnings(before, canvas, cast)];
     return { ok: true, operationsApplied: applied, errors, warnings, kept, ...countNodes(canvas) };

@@ -2,6 +2,7 @@ import {
   type CanvasEnvelope,
   collectCanvasEdges,
   listRemovedShots,
+  readRemovedMedia,
   shotNeedsFirstFrame,
   shotOfLink,
 } from '../../common/canvas';
@@ -55,7 +56,10 @@ export function checkCanvasIntegrity({
     version,
     shots: new Map([...shots].filter(([id]) => !removed.has(id))),
   }));
-  const assets = readPlannedAssets(assetsPrompts ?? '').filter(({ shotId }) => !removed.has(shotId));
+  const isRemoved = readRemovedMedia(document);
+  const assets = readPlannedAssets(assetsPrompts ?? '').filter(
+    ({ shotId, assetType }) => !removed.has(shotId) && !isRemoved(shotId, assetType),
+  );
   const canvas = readCanvasShots(document);
   const isTalkingHead = normalizeProjectType(projectType?.trim().toLowerCase()) === 'talking-head';
   return [

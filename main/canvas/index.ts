@@ -13,7 +13,10 @@ export {
 export type { IntegrityWarning } from './checkCanvasIntegrity';
 export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
+export { findLostShots } from './findLostShots';
+export { listUnbegunShots } from './listUnbegunShots';
 export { outlineCanvas } from './outlineCanvas';
+export { measureStoryboard } from './readPlanShots';
 export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {
   formatCanvasIntegrityFeedback,

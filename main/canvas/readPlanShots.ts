@@ -1,4 +1,4 @@
-import { VERSION_HEADING_PATTERN } from '../../common/storyboard';
+import { readLengths, VERSION_HEADING_PATTERN } from '../../common/storyboard';
 
 // What storyboard.md and assets-prompts.md say about single shots. Older documents hold several versions of a film.
 
@@ -99,18 +99,39 @@ function versionSections(text: string): { version: string; text: string }[] {
 }
 
 function readShotTable(text: string): Map<string, string> {
-  const lines = text.split('\n').map((line) => line.trim());
-  const header = lines.findIndex((line) => SHOT_ID_CELL.test(line));
-  const shots = new Map<string, string>();
-  if (header < 0) return shots;
-  const typeColumn = cellsOf(lines[header]!).findIndex((name) => name.toLowerCase() === 'shot type');
-  for (const line of lines.slice(header + 2)) {
-    if (!line.startsWith('|')) break;
-    const cells = cellsOf(line);
-    if (cells[0] && !cells[0].startsWith('---')) shots.set(cells[0], cells[typeColumn] ?? '');
-  }
-  return shots;
+  const { header, rows } = readShotRows(text);
+  const typeColumn = header.indexOf('shot type');
+  return new Map(rows.map((cells) => [cells[0]!, cells[typeColumn] ?? '']));
 }
+
+function readShotRows(text: string): { header: string[]; rows: string[][] } {
+  const lines = text.split('\n').map((line) => line.trim());
+  const top = lines.findIndex((line) => SHOT_ID_CELL.test(line));
+  if (top < 0) return { header: [], rows: [] };
+  const below = lines.slice(top + 2);
+  const end = below.findIndex((line) => !line.startsWith('|'));
+  const rows = below.slice(0, end < 0 ? undefined : end).map(cellsOf);
+  return {
+    header: cellsOf(lines[top]!).map((name) => name.toLowerCase()),
+    rows: rows.filter(([id]) => id && !id.startsWith('---')),
+  };
+}
+
+/** How long a film a storyboard plans: by its shots, and in its own words where these say something else. */
+export function measureStoryboard(storyboard: string): { shots: number; seconds: number; told?: string } {
+  const { header, rows } = readShotRows(storyboard);
+  const column = header.findIndex((name) => /^(?:time|duration|时间|时长)\b|^(?:时间|时长)/.test(name));
+  const lengths = readLengths(rows.map((cells) => cells[column] ?? ''));
+  const seconds = Math.round(lengths.reduce((sum, length) => sum + length, 0) * 10) / 10;
+  const [, told, least = 0, most = least] = DURATION.exec(storyboard) ?? [];
+  const slack = Math.max(1, seconds / 20);
+  const isOther = told && seconds > 0 && (seconds < Number(least) - slack || seconds > Number(most) + slack);
+  return { shots: rows.length, seconds, ...(isOther && { told }) };
+}
+
+/** "- **Duration**: 约 15-20s" */
+const DURATION =
+  /^[^\w\n]*Duration\b[^\w\n]*((\d+(?:\.\d+)?)\s*(?:[-–~至到]\s*(\d+(?:\.\d+)?)\s*)?(?:s\b|sec|秒))/im;
 
 function cellsOf(row: string): string[] {
   return row

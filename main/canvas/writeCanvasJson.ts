@@ -22,6 +22,8 @@ import { updateNodes } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas, withStoredVoices } from './canvasPlace';
 import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
+import { findUnknownKinds } from './findUnknownKinds';
+import { findTakenMedia } from './takenMedia';
 
 const EMPTY = { nodes: [], edges: [] };
 /** One of these without a prompt may be finished later, so it is no fault. */
@@ -69,18 +71,29 @@ export async function writeCanvasJson(
 
     const context = await loadCanvasRuleContext(projectId);
     const before = mode === 'append' && existing ? existing : EMPTY;
+    // Links alone may be added; a canvas of nothing but links would lose all that stood there.
+    if (write.nodes.length === 0 && (mode === 'replace' || !write.edges?.length)) {
+      return { success: false, message: 'nodes 是空的：没有写入。只加连线时用 append，并给出 edges。' };
+    }
     const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
     const written = resolveNames(filled, projectId);
     updateNodes(written, findBrought(existing ?? EMPTY, written));
-    const errors = findAddedIssues(
-      before,
+    const returned = findTakenMedia(
+      place.absolutePath,
       written,
-      mode === 'replace' ? withStoredVoices(context, existing) : context,
+      write.nodes,
+      mode === 'replace' ? existing : undefined,
     );
+    updateNodes(written, returned.found);
+    const errors = [
+      ...findUnknownKinds(existing ?? EMPTY, written),
+      ...findAddedIssues(before, written, mode === 'replace' ? withStoredVoices(context, existing) : context),
+    ];
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
     const known = mode === 'append' ? await readAgentWords(place.absolutePath) : undefined;
     const canvas = await saveCanvas(place.absolutePath, placeLooseNodes(written, context), context);
+    returned.keep();
     await writeAgentWords(place.absolutePath, rememberWords(known, before.nodes, canvas.nodes));
     const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
     const message = `已写入 canvas.json（${nodeCount} nodes, ${edgeCount} edges）`;

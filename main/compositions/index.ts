@@ -5,6 +5,7 @@ export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffe
 export { registerEffectPreviewProtocol } from './effects/registerEffectPreviewProtocol';
 export { compareCuts } from './film/compareCuts';
 export { hasEditorAtWork, withEditorAtWork } from './film/editorsAtWork';
+export { listMissingMedia } from './film/filmSources';
 export { readCut } from './film/readCut';
 export { beginCut, isFilmCurrent, readCutTime, readFilmState } from './film/readFilmState';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';

@@ -23,7 +23,12 @@ function describeWayToEpisode(): string {
 /** Why work for other episodes than the open one is not begun. */
 export function refuseOtherEpisodes(open: string, others: readonly string[]): string {
   const meant = [...new Set(others)].join(', ');
-  return `Not begun: this run can only change ${open}, and the briefing is for ${meant}. Do not write that into ${open}: ${describeWayToEpisode()} If ${open} was meant, or a file of the whole series, write "episodeId: ${open}" into the briefing and delegate again.`;
+  return `Not begun: this run can only change ${open}, and the briefing is for ${meant}. Do not write that into ${open}: ${describeWayToEpisode()} If ${open} was meant, write "episodeId: ${open}" into the briefing, for files of the whole series "episodeId: series", and delegate again.`;
+}
+
+/** Of a briefing that is for the bible or the cards, whatever episodes it speaks of. */
+export function isForWholeSeries(text: string): boolean {
+  return /\bepisode_?id[^\w\n]{1,6}series\b/i.test(text);
 }
 
 /**

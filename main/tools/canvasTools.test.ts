@@ -548,3 +548,90 @@ test('another file is repaired as what it is; a fault is shown with its surround
   expect(await look()).toEqual({ success: false, message: 'json_already_valid' });
   expect((await repair('../p2/a.json')).message).toBe('invalid_project_id');
 });
+
+test('a kind of node that does not exist is refused with the nearest one, and stands where it stood', async () => {
+  const old = { id: 'old', type: 'note', data: {}, position: { x: 0, y: 0 } };
+  put([old]);
+  const voice = { id: 'v', type: 'ai_audio', data: { prompt: 'Tea?' } };
+  const refusal = { success: false, errorSummary: expect.stringContaining('use "aiAudio"') };
+  expect(await write({ nodes: [voice] })).toMatchObject(refusal);
+  expect(await patch([{ op: 'appendNodes', nodes: [voice] }])).toMatchObject({
+    success: false,
+    message: expect.stringContaining('"ai_audio"'),
+  });
+  expect(await write({ nodes: [text('a')] })).toMatchObject({ success: true, nodeCount: 2 });
+});
+
+test('links may be added alone, and no canvas is replaced by nothing', async () => {
+  put([text('a'), text('b')]);
+  const edges = [{ id: 'e', source: 'a', target: 'b' }];
+  expect(await write({ mode: 'replace', nodes: [], edges })).toMatchObject({ success: false });
+  expect(await write({ edges })).toMatchObject({ success: true, nodeCount: 2, edgeCount: 1 });
+  expect(await write({})).toMatchObject({ success: false });
+});
+
+const line = (id: string, dialogue: string): StoryboardShot => ({ ...emptyShot(1), id, dialogue });
+const board = (...shots: StoryboardShot[]) => ({ id: 'board', type: 'storyboard', data: { shots } });
+const row = (target: string, shot: string) => ({
+  id: `${target}-${shot}`,
+  source: 'board',
+  target,
+  sourceHandle: `shot-${shot}`,
+});
+
+test('a long storyboard comes in parts', async () => {
+  await write({ mode: 'replace', nodes: [board(line('S01', 'A'))] });
+  const picture = { id: 'p2', type: 'aiImage', data: { prompt: 'Sea' } };
+  const next = { nodes: [board(line('S02', 'B')), picture], edges: [row('p2', 'S02')] };
+  expect(await write(next)).toMatchObject({ success: true, nodeCount: 2 });
+  expect(canvas().nodes[0].data.shots.map(({ id }: StoryboardShot) => id)).toEqual(['S01', 'S02']);
+  expect((await write(next)).errorSummary).toMatch(/shotId conflict: S02/);
+  const insert = { ...line('S03', ''), shotType: 'Insert' };
+  expect((await write({ nodes: [board(insert)] })).errorSummary).toContain('"sourceHandle":"shot-S03"');
+});
+
+test('a canvas that is rebuilt in parts has its media back, each once', async () => {
+  const picture = (id: string, prompt: string, more = {}) => ({
+    id,
+    type: 'aiImage',
+    data: { prompt, ...more },
+  });
+  const made = (name: string) => ({
+    status: 'done',
+    resultImageUrl: `asset://p1/images/${name}.png`,
+    madeBy: name,
+    madeFrom: { words: 'Sea' },
+  });
+  put([picture('a', 'Sea', made('one')), picture('b', 'Fog', made('two'))]);
+  // The first part throws the old canvas away, and a wrong one gives nothing back.
+  await write({ mode: 'replace', nodes: [picture('n1', 'Sea'), { id: 'x', type: 'aiSfx', data: {} }] });
+  await write({ mode: 'replace', nodes: [picture('n1', 'Sea')] });
+  expect(canvas().nodes[0].data).toMatchObject(made('one'));
+  await write({ nodes: [picture('n2', 'Fog'), picture('n3', 'Sea')] });
+  const [, fog, another] = canvas().nodes;
+  expect(fog.data).toMatchObject(made('two'));
+  expect(another.data).toMatchObject({ status: 'idle' });
+  await patch([{ op: 'appendNodes', nodes: [picture('n4', 'Fog')] }]);
+  expect(canvas().nodes[3].data).not.toHaveProperty('resultImageUrl');
+});
+
+test('a voice whose line is emptied leaves the film, and comes back with the next one', async () => {
+  const sound = { status: 'done', resultAudioPath: 'asset://p1/audio/a.mp3' };
+  const voice = { id: 'v', type: 'aiAudio', data: { prompt: 'Hello', ...sound } };
+  put([board(line('S01', 'Hello')), voice], [row('v', 'S01')]);
+  const say = (dialogue: string) =>
+    patch([{ op: 'updateNode', nodeId: 'board', data: { shots: [{ id: 'S01', dialogue }] } }]);
+  expect(await say('')).toMatchObject({ success: true, nodes: { aiAudio: { unused: 1 } } });
+  expect(canvas().nodes[1].data).toMatchObject({ prompt: 'Hello', ...sound });
+  expect(await say('Goodbye')).toMatchObject({ success: true, nodes: { aiAudio: { done: 1 } } });
+  expect(canvas().nodes[1].data.prompt).toBe('Goodbye');
+});
+
+test('a sound that was taken out is not missed', async () => {
+  putFile('p1', 'storyboard.md', '| Shot ID |\n|---|\n| S01 |');
+  putFile('p1', 'assets-prompts.md', '### Shot S01 — aiSfx\n- shotId: S01\n- prompt: "Rain"');
+  const rain = { id: 'rain', type: 'aiSfx', data: { prompt: 'Rain' } };
+  put([board(line('S01', 'Hello')), rain], [row('rain', 'S01')]);
+  await patch([{ op: 'remove', path: '/nodes/rain' }]);
+  expect((await validateCanvasIntegrity('p1')).warnings).toEqual([]);
+});

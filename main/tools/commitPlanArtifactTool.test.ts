@@ -61,6 +61,85 @@ test('a long text is not replaced by who knows only its beginning', async () => 
   expect(JSON.stringify(refused)).not.toContain(sha256Of(readText('p1', 'research.md')));
 });
 
+const shotList = (...ids: string[]) =>
+  `# 分镜\n\n- **Duration**: 15s\n\n## 4. Shot List\n\n| Shot ID | Time | sfx |\n|---|---|---|\n${ids
+    .map((id, at) => `| ${id} | ${at * 5}-${at * 5 + 5}s | — |`)
+    .join('\n')}\n\n## 5. Asset Plan\n\n${'x'.repeat(700)}\n`;
+const prompts = (...ids: string[]) =>
+  `${ids.map((id) => `### Shot ${id} — aiImage\n\n- shotId: ${id}\n- prompt: "Tea"\n`).join('\n')}\n${'x'.repeat(400)}\n`;
+const send = (args: object, primitive = 'storyboardMaster') =>
+  callTool(createCommitPlanArtifactTool(primitive as 'researcher'), args, run);
+
+test('the parts of a text replace the file together, or not at all', async () => {
+  const old = shotList('S01', 'S02', 'S03');
+  putFile('p1', 'storyboard.md', old);
+  const next = shotList('S01', 'S02', 'S03', 'S04');
+  const [head, tail] = [next.slice(0, 140), next.slice(140)];
+  // Who has not seen the file hears it before he has written all of it.
+  expect(await send({ content: head, more: true })).toMatchObject({ conflict: true });
+  const first = await send({ content: head, more: true, expectedSha256: sha256Of(old) });
+  expect(first).toEqual({ success: true, message: expect.stringContaining('append: true') });
+  expect(readText('p1', 'storyboard.md')).toBe(old);
+  // A model may forget that it goes on.
+  expect(await send({ content: tail })).toMatchObject({ success: true, delegationProof: {} });
+  expect(readText('p1', 'storyboard.md').replace(/\n/g, '')).toBe(next.replace(/\n/g, ''));
+});
+
+test('a text that holds only the new shots is refused once, and confirmed in one short call', async () => {
+  const old = shotList('S01', 'S02', 'S03');
+  putFile('p1', 'storyboard.md', old);
+  const added = { content: shotList('S04', 'S05'), expectedSha256: sha256Of(old) };
+  expect(await send(added)).toMatchObject({
+    success: false,
+    lostShots: ['S01', 'S02', 'S03'],
+    message: expect.stringContaining('S01、S02、S03'),
+  });
+  expect(readText('p1', 'storyboard.md')).toBe(old);
+  expect(await send({ content: '', append: true })).toMatchObject({ success: true });
+  expect(readText('p1', 'storyboard.md')).toBe(added.content);
+});
+
+test('who goes on after such a refusal is held to every shot until all are there', async () => {
+  const [all, half] = [
+    ['S01', 'S02', 'S03', 'S04', 'S05'],
+    ['S01', 'S02'],
+  ];
+  putFile('p1', 'storyboard.md', shotList(...all));
+  putFile('p1', 'assets-prompts.md', prompts(...all, 'S06'));
+  const expectedSha256 = sha256Of(readText('p1', 'assets-prompts.md'));
+  const write = (args: object) => send(args, 'promptMaster');
+  // The storyboard has no S06 any more.
+  expect((await write({ content: prompts(...half), expectedSha256 })).lostShots).toEqual([
+    'S03',
+    'S04',
+    'S05',
+  ]);
+  expect((await write({ content: prompts('S03', 'S04'), append: true })).lostShots).toEqual(['S05']);
+  expect(await write({ content: prompts('S05'), append: true })).toMatchObject({ success: true });
+});
+
+test.each([
+  ['fewer than half', ['S01', 'S02'], []],
+  ['one that the user has removed on the canvas', ['S01', 'S02', 'S04'], ['S03']],
+])('a storyboard may leave out %s', async (_, ids, removedShots) => {
+  const old = shotList('S01', 'S02', 'S03');
+  putFile('p1', 'storyboard.md', old);
+  const shots = [{ id: 'S01' }];
+  const board = { id: 'b', type: 'storyboard', position: { x: 0, y: 0 }, data: { shots, removedShots } };
+  putFile('p1', 'canvas.json', JSON.stringify({ nodes: [board], edges: [] }));
+  const answer = await send({ content: shotList(...ids), expectedSha256: sha256Of(old) });
+  expect(answer).toMatchObject({ success: true });
+});
+
+test('who writes a storyboard hears how much of it was read', async () => {
+  expect((await send({ content: shotList('S01') })).message).toContain(
+    '1 个镜头，共 5 秒，而 Duration 写的是 15s',
+  );
+  const expectedSha256 = sha256Of(readText('p1', 'storyboard.md'));
+  const whole = await send({ content: shotList('S01', 'S02', 'S03'), expectedSha256 });
+  expect(whole.message).toMatch(/3 个镜头，共 15 秒$/);
+});
+
 test.each([
   ['---\nepisodeId: ep-002\n---\n\n# 第2集', false],
   ['# 第2集\n\n- **episodeId**: `ep-2`', false],

@@ -134,7 +134,7 @@ test('without a project in the run nothing is touched', async () => {
 
 test.each([
   ['episodes/ep-001/canvas.json', 'write_canvas_json'],
-  ['notes\\Canvas.JSON', 'write_canvas_json'],
+  ['notes\\Canvas.JSON', '没有这个工具时，委派 assetGraphBuilder'],
   ['step-3-script.md', 'commit_plan_artifact 提交，禁止 workspace write_file。'],
   ['visual-spec.json', 'patch_visual_spec，禁止 write_file。'],
   ['vudezi-brief.json', 'patch_vudezi_brief'],

@@ -21,6 +21,8 @@ export { createEditingBackendExecuteTool } from './editingBackendExecuteTool';
 export { createExecTool } from './execTool';
 export { createFfmpegTool } from './ffmpegTool';
 export { createWorkspaceFileStatTool } from './fileStatTool';
+export { type BriefedFiles, keepBriefedFiles } from './files/briefedFiles';
+export { dropOpenDraft, findPlanDraft } from './files/planDrafts';
 export { keepSeenPage } from './files/seenPages';
 export { createGenerateAudioTool } from './generateAudioTool';
 export { createGenerateImageTool } from './generateImageTool';

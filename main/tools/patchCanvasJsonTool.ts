@@ -4,6 +4,7 @@ import { applyCanvasPatch, canvasPatchOperationSchema, describeWordChanges } fro
 import { offerPictures } from './context/offerPictures';
 import { offerVoices } from './context/offerVoices';
 import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
+import { tellNewerLines } from './files/briefedFiles';
 import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -57,6 +58,7 @@ export function createPatchCanvasJsonTool(): AgentTool {
         errors,
         message: `已应用 ${operationsApplied} 个操作${skipped > 0 ? `，${skipped} 个没有生效，见 errors` : ''}`,
         ...(warnings.length > 0 && { warnings }),
+        ...(await tellNewerLines(scope.planExecutionId)),
         ...(kept.length > 0 && { keptUserWords: describeWordChanges(kept), hint: KEPT }),
         nodes,
         open,

@@ -1,6 +1,6 @@
 import type { AgentTool, ToolMap } from '../../platform/agents';
 import { inProjectOfRun } from './context/inProjectOfRun';
-import type { PlanMarkdownPrimitive } from './files/commitPlanArtifact';
+import type { PlanMarkdownPrimitive } from './files/replaceArtifact';
 import { TOOL_IDS, type ToolId } from './toolIds';
 
 // Which agent holds which tools. A tool's file says what it does; this one who may do it.

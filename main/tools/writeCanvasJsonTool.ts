@@ -5,6 +5,7 @@ import { writeCanvasJson } from '../canvas';
 import { offerPictures } from './context/offerPictures';
 import { offerVoices } from './context/offerVoices';
 import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
+import { tellNewerLines } from './files/briefedFiles';
 import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -42,7 +43,7 @@ export function createWriteCanvasJsonTool(): AgentTool {
       '结构化写入 canvas.json（禁止传 content 字符串）。append 默认；replace 全量替换 nodes/edges。节点没写的提示词、尺寸、时长、台词和导入的文档，按计划文件补全；两边都没有提示词的列在 withoutPrompt。分集身份仅来自会话上下文，禁止传 episodeId。',
     inputSchema: z.object({
       mode: z.enum(['replace', 'append']).default('append'),
-      nodes: z.array(nodeSchema).min(1),
+      nodes: z.array(nodeSchema).default([]),
       edges: z.array(edgeSchema).optional(),
       viewport: z.object({ x: z.number(), y: z.number(), zoom: z.number() }).optional(),
       meta: fields.optional(),
@@ -61,7 +62,8 @@ export function createWriteCanvasJsonTool(): AgentTool {
       const replaced = beforeSha256 ? 'replace' : 'create';
       const operation = write.mode === 'replace' ? replaced : 'append';
       const proof = await buildPlanningCanvasProof({ scope, operation, beforeSha256 });
-      return { ...result, ...(proof && { delegationProof: proof }) };
+      const news = await tellNewerLines(scope.planExecutionId);
+      return { ...result, ...news, ...(proof && { delegationProof: proof }) };
     },
   });
 }

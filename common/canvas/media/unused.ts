@@ -151,10 +151,19 @@ function findLooseVoices(nodes: GraphNode[], links: GraphEdge[]): Map<string, st
 /** Those among the marked nodes that no shot leads to, and that no other medium is made from. */
 function findIdle(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): ReadonlySet<string> {
   const rowKey = (board: string, shot = '') => JSON.stringify([board, shot]);
-  const rows = new Set(
-    nodes.flatMap((board) => collectStoryboardShots(board).map(({ id }) => rowKey(board.id, id))),
+  const shots = new Map(
+    nodes.flatMap((board) =>
+      collectStoryboardShots(board).map((shot) => [rowKey(board.id, shot.id), shot] as const),
+    ),
   );
-  const first = edges.filter((edge) => rows.has(rowKey(edge.source, shotOfLink(edge))));
+  const byId = indexById(nodes);
+  const first = edges.filter((edge) => {
+    const shot = shots.get(rowKey(edge.source, shotOfLink(edge)));
+    const { type, data } = byId.get(edge.target) ?? {};
+    // A voice still hangs on the row of its shot when that says nothing any more.
+    const isSilent = VOICE_TYPES.includes(type) && data?.removedShot === shot?.id && !shot?.dialogue.trim();
+    return shot && !isSilent;
+  });
   const ofShots = followLinks(
     first.map(({ target }) => target),
     targetsOf(edges),

@@ -6,6 +6,8 @@ import {
   refreshGroupChildCounts,
   repairGroupLinks,
 } from '../groups/editGroups';
+import { rememberRemovedMedia } from '../media/removedMedia';
+import { patchNodes } from './boxes';
 
 /** The canvas without these nodes, the members of groups among them, and all of their links; and the nodes that went. */
 export function deleteNodes(
@@ -20,9 +22,10 @@ export function deleteNodes(
   const grouped = repairGroupLinks(dissolveSingleMemberGroups(staying));
   const remaining = orderGroupsFirst(refreshGroupChildCounts(grouped));
   const left = new Set(remaining.map(({ id }) => id));
+  const removed = rememberRemovedMedia({ nodes, edges }, { nodes: remaining });
   return {
     canvas: {
-      nodes: remaining,
+      nodes: patchNodes(remaining, removed),
       edges: edges.filter(({ source, target }) => left.has(source) && left.has(target)),
     },
     deleted: nodes.filter(goes),

@@ -25,10 +25,13 @@ interface ChangedLine {
   /** Of its shot. */
   key: string;
   old: Pick<StoryboardShot, 'dialogue'>;
-  now: Pick<StoryboardShot, 'dialogue'>;
+  now: Pick<StoryboardShot, 'id' | 'dialogue'>;
 }
 
-/** What a voice takes that speaks one of the changed lines. `shot` is the key of that on whose row it hangs. */
+/**
+ * What a voice takes that speaks one of the changed lines. `shot` is the key of that on whose row it hangs. When this falls
+ * silent, no film uses the voice any more; it keeps its words, and speaks again with its shot.
+ */
 export function followLine(
   node: GraphNode,
   changed: readonly ChangedLine[],
@@ -36,11 +39,16 @@ export function followLine(
 ): Patch | undefined {
   const [field, words] = spokenWords(node);
   const change = changed.find(({ key, old, now }) => {
-    if (old.dialogue === now.dialogue || old.dialogue !== words) return false;
+    if (old.dialogue === now.dialogue) return false;
+    if (shot === key && !old.dialogue.trim() && node.data?.removedShot === now.id) return true;
+    if (old.dialogue !== words) return false;
     // One without a link to a row is known by its words alone.
     return shot ? shot === key : old.dialogue && now.dialogue;
   });
-  return change && { [field]: change.now.dialogue };
+  if (!change) return undefined;
+  const { id, dialogue } = change.now;
+  if (!dialogue.trim()) return { removedShot: id };
+  return { [field]: dialogue, ...(node.data?.removedShot === id && { removedShot: undefined }) };
 }
 
 /**

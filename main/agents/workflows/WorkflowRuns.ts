@@ -24,6 +24,7 @@ import {
   type ActiveWorkflowRelay,
   type ChatService,
   dispatchWorkflow,
+  keepApproval,
   mapWorkflowSnapshotStatus,
   readUserWords,
   reconcileWorkflowRuns,
@@ -129,6 +130,8 @@ export class WorkflowRuns {
       if (await this.isGenerating(placeFields(place), ['running', 'suspended'])) {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
+      // Who has the plan made into a film approves of it.
+      await keepApproval(placeFields(place), { isOpen: false }).catch(console.warn);
       return this.dispatchVideoProductionGenerate(
         buildVideoProductionGeneratePlan(project, place, sourceStageId, await this.readWishes(place)),
       );

@@ -5,7 +5,7 @@ import { nearestAspectRatio, resolveVideoSize } from '../../../common/visualSpec
 import { readTextIfThere } from '../../../platform/files';
 import { outlineCanvas } from '../../canvas';
 import { describePictures } from '../../chat';
-import { readCut } from '../../compositions';
+import { listMissingMedia, readCut } from '../../compositions';
 import { fileOf, readVisualSpec } from '../../projects';
 
 const FITS =
@@ -44,10 +44,18 @@ export async function describeCut(place: Place, step: FilmStep, page = READ_PAGE
     outline.includes(': outdated, ') && OUTDATED,
     await describePictures(place.projectId),
     newFrame ?? TO_DO[step],
+    await tellMissing(place),
     (newFrame || step === 'behind') && page,
   ]
     .filter(Boolean)
     .join('\n\n');
+}
+
+/** The film can't be rendered without them. */
+async function tellMissing(place: Place): Promise<string | undefined> {
+  const missing = await listMissingMedia(place);
+  if (missing.length === 0) return undefined;
+  return `The page names files that do not exist: ${missing.join(', ')}. Put media of the canvas in their place, or take them out.`;
 }
 
 /** After the project's frame was changed, the page is laid out for the old one, whatever its media are. */

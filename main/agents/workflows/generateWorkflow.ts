@@ -5,7 +5,13 @@ import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
 import { tellPage } from '../../chat';
-import { beginCut, fontCatalogService, readFilmState, withEditorAtWork } from '../../compositions';
+import {
+  beginCut,
+  fontCatalogService,
+  listMissingMedia,
+  readFilmState,
+  withEditorAtWork,
+} from '../../compositions';
 import { fileOf, folderOf, readProjectById } from '../../projects';
 import { translateMain } from '../../requests';
 import { keepSeenPage, sha256Of } from '../../tools';
@@ -139,6 +145,9 @@ const readPage = (place: Place) => readTextIfThere(fileOf(place, 'index.html').a
 async function assertCut({ place }: StepAtWork): Promise<void> {
   const page = await readPage(place);
   if (page && isUntouchedComposition(page)) throw new Error(translateMain('chatRuns.notCut'));
+  const missing = await listMissingMedia(place);
+  if (missing.length > 0)
+    throw new Error(translateMain('chatRuns.filesMissing', { names: missing.join(', ') }));
 }
 
 /** The editor may have named fonts that the workspace lacks. */

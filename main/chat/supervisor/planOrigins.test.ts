@@ -3,6 +3,7 @@ import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { writeCanvasJson } from '../../canvas';
 import { patchVisualSpec } from '../../projects';
 import { describeNewerShots } from './delegation/canvasNotes';
+import { keepApproval, listOpenApprovals } from './openApprovals';
 import { describePlanChanges, keepPlanOrigin, listPlanFilesBehind } from './planOrigins';
 
 const FILES = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
@@ -78,4 +79,14 @@ test('what follows the change is no news any more', async () => {
   await keepPlanOrigin('p', 'assets-prompts.md', undefined);
   await keepPlanOrigin('p', 'canvas.json', undefined, { isUnchanged: true });
   expect([await listPlanFilesBehind('p'), await describePlanChanges('p')]).toEqual([[], undefined]);
+});
+
+test('a question about a file stays open while that is written anew, until the user has the film made', async () => {
+  const place = { projectId: 'p' };
+  await keepApproval(place, { fileName: 'script.md', isOpen: true });
+  putFile('p', 'script.md', '# Shorter');
+  await keepPlanOrigin('p', 'script.md', undefined);
+  expect(await listOpenApprovals('p')).toEqual(['script.md']);
+  await keepApproval(place, { isOpen: false });
+  expect(await listOpenApprovals('p')).toEqual([]);
 });

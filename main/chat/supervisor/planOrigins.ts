@@ -1,24 +1,49 @@
-import { z } from 'zod';
-import { tryParseJson } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import { parseStageDocument } from '../../../common/pipeline';
+import { getPlanArtifactSpec, isPlanMarkdownPath, type PlanPrimitiveId } from '../../../common/storyboard';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
-import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { describeWordChanges, listUserWords } from '../../canvas';
-import { fileOf, findPlace, readPlanArtifact, readVisualSpec } from '../../projects';
-import { sha256Of } from '../../tools';
+import { readPlanArtifact, readVisualSpec } from '../../projects';
+import { type BriefedFiles, sha256Of } from '../../tools';
+import { changeOrigins, type Origins, readOrigins } from './OriginsFile';
 import { collectPlanFileStatus } from './planFiles';
-
-/** What a plan file held when its agent wrote it, and what the earlier ones held then. By file name. */
-const originsSchema = z.record(
-  z.string(),
-  z.object({ own: z.string(), from: z.record(z.string(), z.string()) }),
-);
-type Origins = z.infer<typeof originsSchema>;
 
 const CANVAS = 'canvas.json';
 /** This file and the later ones are written for the frame and the look of the project, which the user may change, too. */
 const FIRST_WITH_PICTURES = 'assets-prompts.md';
+
+/** The plan files as an agent knows them, which the user may change while it works. */
+export interface KnownFiles {
+  printOf(name: string): string | undefined;
+}
+
+/** As they stand when an agent gets its briefing. The texts, by path, are renewed as it hears of changes. */
+export async function readKnownFiles(
+  projectId: string,
+  episodeId: string | undefined,
+  step: PlanPrimitiveId,
+): Promise<KnownFiles & { texts: BriefedFiles }> {
+  const prints = await readPrints(projectId, episodeId);
+  const own = getPlanArtifactSpec(step)?.fileName;
+  const texts: BriefedFiles = new Map();
+  const paths = new Map<string, string>();
+  for (const name of prints.keys()) {
+    if (name === own) break;
+    if (!isPlanMarkdownPath(name)) continue;
+    const { content, absolutePath } = await readPlanArtifact(projectId, name, { episodeIdHint: episodeId });
+    if (content === undefined) continue;
+    texts.set(absolutePath, content);
+    paths.set(name, absolutePath);
+  }
+  const textOfFile = (name: string) => texts.get(paths.get(name) ?? '');
+  return {
+    texts,
+    printOf: (name) => {
+      const text = textOfFile(name);
+      return text === undefined ? prints.get(name) : printOfDocument(text);
+    },
+  };
+}
 
 /**
  * Remembers from which versions of the earlier plan files an agent has just written one, or has found that it fits them
@@ -28,23 +53,22 @@ export async function keepPlanOrigin(
   projectId: string,
   fileName: string,
   episodeId: string | undefined,
-  { isUnchanged = false } = {},
+  { isUnchanged = false, known }: { isUnchanged?: boolean; known?: KnownFiles } = {},
 ): Promise<void> {
   const prints = await readPrints(projectId, episodeId);
   const own = prints.get(fileName);
   if (!own) return;
   const names = [...prints.keys()];
-  const from = Object.fromEntries([...prints].slice(0, names.indexOf(fileName)));
-  const path = await originsPath(projectId, episodeId);
-  await withKeyedLock(path, async () => {
-    const known = await readOrigins(path);
+  const earlier = [...prints].slice(0, names.indexOf(fileName));
+  const from = Object.fromEntries(earlier.map(([name, print]) => [name, known?.printOf(name) ?? print]));
+  await changeOrigins(projectId, episodeId, (stored) => {
     // What the user has written in it is still his.
-    const before = isUnchanged ? known[fileName]?.own : undefined;
-    const origins = { ...known, [fileName]: { own: before ?? own, from } };
+    const before = isUnchanged ? stored[fileName]?.own : undefined;
+    const origins = { ...stored, [fileName]: { ...stored[fileName], own: before ?? own, from } };
     // Whoever writes the shots anew has been told what the user made of them on the canvas.
     const canvas = fileName === 'storyboard.md' ? origins[CANVAS] : undefined;
     if (canvas) origins[CANVAS] = { ...canvas, own: prints.get(CANVAS) ?? canvas.own };
-    await writeJsonAtomic(path, origins);
+    return origins;
   });
 }
 
@@ -56,7 +80,7 @@ export async function describePlanChanges(
   projectId: string,
   episodeId?: string,
 ): Promise<string | undefined> {
-  const origins = await readOrigins(await originsPath(projectId, episodeId)).catch((): Origins => ({}));
+  const origins = await readOrigins(projectId, episodeId).catch((): Origins => ({}));
   if (Object.keys(origins).length === 0) return undefined;
   const prints = await readPrints(projectId, episodeId);
   const isByUser = (name: string) => origins[name] !== undefined && origins[name].own !== prints.get(name);
@@ -77,7 +101,7 @@ export async function describePlanChanges(
 
 /** The plan files that follow an older version of an earlier one, whoever has changed that. In the order of planning. */
 export async function listPlanFilesBehind(projectId: string, episodeId?: string): Promise<string[]> {
-  const origins = await readOrigins(await originsPath(projectId, episodeId));
+  const origins = await readOrigins(projectId, episodeId);
   if (Object.keys(origins).length === 0) return [];
   const prints = await readPrints(projectId, episodeId);
   const names = [...prints.keys()];
@@ -90,7 +114,7 @@ export async function isCanvasAhead(
   fileName: string,
   episodeId?: string,
 ): Promise<boolean> {
-  const origins = await readOrigins(await originsPath(projectId, episodeId));
+  const origins = await readOrigins(projectId, episodeId);
   const prints = await readPrints(projectId, episodeId);
   return prints.has(CANVAS) && origins[CANVAS]?.from[fileName] === prints.get(fileName);
 }
@@ -120,14 +144,6 @@ export async function describeUserWords(projectId: string, episodeId?: string): 
   return ['- 用户在画布上亲自改过这些内容（canvas.json），规划文件里可能还是旧的：', ...lines].join('\n');
 }
 
-async function originsPath(projectId: string, episodeId?: string): Promise<string> {
-  return fileOf(await findPlace(projectId, episodeId), '.plan-origins.json').absolutePath;
-}
-
-async function readOrigins(path: string): Promise<Origins> {
-  return originsSchema.safeParse(tryParseJson((await readTextIfThere(path)) ?? '')).data ?? {};
-}
-
 /** By name, in the order of planning. */
 async function readPrints(projectId: string, episodeId?: string): Promise<Map<string, string>> {
   const files = await collectPlanFileStatus(projectId, episodeId);
@@ -142,11 +158,13 @@ async function readPrints(projectId: string, episodeId?: string): Promise<Map<st
       const look = spec && [spec.aspectRatio, spec.style, spec.promptAnchor, spec.notes ?? ''];
       if (look) prints.set(VISUAL_SPEC_FILE_NAME, printOf(JSON.stringify(look)));
     }
-    // What the stages keep in the header of a document is no part of the plan.
-    prints.set(name, printOf(changes ? JSON.stringify(changes) : parseStageDocument(content).content.trim()));
+    prints.set(name, changes ? printOf(JSON.stringify(changes)) : printOfDocument(content));
   }
   return prints;
 }
+
+/** What the stages keep in the header of a document is no part of the plan. */
+const printOfDocument = (text: string) => printOf(parseStageDocument(text).content.trim());
 
 function printOf(text: string): string {
   return sha256Of(text).slice(0, 24);

@@ -61,6 +61,11 @@ test.each<[string, () => void, string]>([
   ['nothing', () => {}, 'film'],
   ['the page', () => putFile('p', 'index.html', page('a.mp4')), 'cut'],
   ['a film that the page names', () => putFile('p', 'assets/videos/a.mp4', 'new'), 'cut'],
+  [
+    'a film that the page names, which is gone,',
+    () => rmSync(join(workspace, 'assets/videos/a.mp4')),
+    'behind',
+  ],
   ['the same file, written once more,', () => putFile('p', 'assets/videos/a.mp4', 'sea'), 'film'],
   ['a line', () => putCanvas('Bye', 'a.mp4', 'b.mp4'), 'behind'],
   [

@@ -1,6 +1,9 @@
 import { createHash } from 'node:crypto';
+import { baseNameOf } from '../../../common/paths';
+import type { Place } from '../../../common/project';
 import { filesOfFilm } from '../../../platform/compositor';
 import { fingerprintOf } from '../../../platform/files';
+import { folderOf } from '../../projects';
 import { keepMadeFrom } from './MadeFromFile';
 
 /** What a film would be made of now. */
@@ -9,15 +12,23 @@ export interface FilmSources {
   page: string;
   /** Of the files that the page names, in order. */
   files: string[];
+  /** Addresses of films and sounds that the page names and nobody has. */
+  missing: string[];
 }
 
 export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 24);
 
 /** Fails for a page that cannot be read. */
 export async function readFilmSources(workspace: string): Promise<FilmSources> {
-  const { page, files } = await filesOfFilm(workspace);
+  const { page, files, missing } = await filesOfFilm(workspace);
   const prints = await Promise.all(files.map((file) => fingerprintOf(file).catch(() => 'missing')));
-  return { text: page, page: hashOf(page), files: prints.sort() };
+  return { text: page, page: hashOf(page), files: prints.sort(), missing };
+}
+
+/** The names of the films and sounds that the page of a place asks for in vain. */
+export async function listMissingMedia(place: Place): Promise<string[]> {
+  const sources = await readFilmSources(folderOf(place)).catch(() => undefined);
+  return (sources?.missing ?? []).map(baseNameOf);
 }
 
 /** Keeps what a finished film was made of. `sources` were read before its rendering began. */

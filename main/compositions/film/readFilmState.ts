@@ -107,6 +107,8 @@ export async function readCutTime(place: Place): Promise<number | undefined> {
 async function findStep(workspace: string, canvas: Canvas): Promise<FilmStep> {
   const sources = await readFilmSources(workspace).catch(() => undefined);
   if (!sources || isUntouchedComposition(sources.text)) return 'none';
+  // It can't be rendered.
+  if (sources.missing.length > 0) return 'behind';
   const madeFrom = await readMadeFrom(workspace);
   if (await isBehind(workspace, canvas, sources, madeFrom)) return 'behind';
   return (await showsPage(workspace, sources, madeFrom)) ? 'film' : 'cut';

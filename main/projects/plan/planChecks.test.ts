@@ -24,6 +24,7 @@ test.each([
   ['viralWriter', `Slogan ${long}`, {}, undefined],
   ['videoEditor', '', {}, undefined],
   ['storyboardMaster', `| Shot ID | Scene |\n${long}`, {}, 'projectType=general 下必须为每个 VERSION'],
+  ['storyboardMaster', `# 分镜 Shot List\n| ID | sfx |\n${long}`, {}, '没有 Shot ID 列'],
   ['storyboardMaster', `| Shot ID | Scene |\n${long}`, { projectType: 'tvc' }, undefined],
   ['storyboardMaster', `| Shot ID | Scene | SFX |\n${long}`, { projectType: 'talking_head' }, undefined],
   ['promptMaster', `### Shot 3 — aiSfx\n- shotId: 3\n- prompt: wind\n${long}`, {}, '须含至少一条 shot 级'],

@@ -96,6 +96,9 @@ function checkStoryboardSfxColumn(text: string, projectType: string | undefined)
     /\|[^\S\n]*Shot ID[^\S\n]*\|(?:.*\|)?[^\S\n]*sfx[^\S\n]*\|/i.test(text)
   )
     return OK;
+  if (!/\|[^\S\n]*Shot ID[^\S\n]*\|/i.test(text)) {
+    return wrongFormat('storyboard.md 的 Shot List 没有 Shot ID 列：表头第一列写 Shot ID。');
+  }
   return wrongFormat(
     `storyboard.md 在 projectType=${type} 下必须为每个 VERSION 的 Shot List 包含 sfx 列（当前第 1 个 VERSION 缺失）。`,
   );

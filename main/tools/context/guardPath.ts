@@ -1,6 +1,8 @@
 import { realpathSync } from 'node:fs';
 import { basename, relative, resolve, sep } from 'node:path';
+import { ownValue } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
+import { PLAN_FILE_PRIMITIVES } from '../../../common/storyboard';
 import { WORKSPACE_TOOL_PREFIX } from '../../../platform/agents';
 import { getProjectDir, resolveSafePath } from '../../projects';
 import { TOOL_IDS, type ToolId } from '../toolIds';
@@ -8,24 +10,30 @@ import { TOOL_IDS, type ToolId } from '../toolIds';
 interface ProtectedRow {
   names: string[];
   owners: ToolId[];
-  refusal: (tool: ToolId) => string;
+  refusal: (tool: ToolId, name: string) => string;
 }
 
 const operationOf = (tool: ToolId) => tool.replace(WORKSPACE_TOOL_PREFIX, '');
+
+/** The orchestrator writes files, but has none of these tools. */
+const leaveTo = (name: string, tool: ToolId) =>
+  tool === TOOL_IDS.writeFile || tool === TOOL_IDS.editFile
+    ? `没有这个工具时，委派 ${ownValue<string>(PLAN_FILE_PRIMITIVES, name)}。`
+    : '';
 
 /** Files with rules of their own. Only the tools that keep these rules may write them, in whatever folder they lie. */
 const PROTECTED_FILES: ProtectedRow[] = [
   {
     names: ['canvas.json'],
     owners: [TOOL_IDS.writeCanvasJson, TOOL_IDS.patchCanvasJson, TOOL_IDS.repairJsonFile],
-    refusal: (tool) =>
-      `canvas.json 必须使用 write_canvas_json 或 patch_canvas_json，禁止 ${operationOf(tool)}。`,
+    refusal: (tool, name) =>
+      `canvas.json 必须使用 write_canvas_json 或 patch_canvas_json，禁止 ${operationOf(tool)}。${leaveTo(name, tool)}`,
   },
   {
     names: ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md'],
     owners: [TOOL_IDS.commitPlanArtifact],
-    refusal: (tool) =>
-      `规范规划 Markdown 必须使用 commit_plan_artifact 提交，禁止 ${tool.replace(WORKSPACE_TOOL_PREFIX, 'workspace ')}。`,
+    refusal: (tool, name) =>
+      `规范规划 Markdown 必须使用 commit_plan_artifact 提交，禁止 ${tool.replace(WORKSPACE_TOOL_PREFIX, 'workspace ')}。${leaveTo(name, tool)}`,
   },
   {
     names: ['visual-spec.json'],
@@ -65,8 +73,10 @@ export function resolveToolOutput(projectId: string, path: string, tool: ToolId)
   const names = [...relative(getProjectDir(projectId), file).split(sep), basename(followLinks(file))].map(
     plainName,
   );
-  const row = PROTECTED_FILES.find((protectedRow) => names.some((name) => protectedRow.names.includes(name)));
-  if (row && !row.owners.includes(tool)) throw new ProtectedFile(row.refusal(tool));
+  for (const { names: files, owners, refusal } of PROTECTED_FILES) {
+    const name = names.find((one) => files.includes(one));
+    if (name && !owners.includes(tool)) throw new ProtectedFile(refusal(tool, name));
+  }
   return file;
 }
 

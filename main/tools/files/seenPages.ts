@@ -2,6 +2,7 @@ import { isMereHeading } from '../../../common/markdown';
 import { readRegularFile } from '../../../platform/files';
 import { textOfBytes } from '../../projects';
 import { hashFileIfExists, isSameHash, sha256Of } from '../proofs';
+import { keepNewest } from './keepNewest';
 import { showStandingText } from './showStandingText';
 
 /** The newest ones: an agent writes soon after it has read. */
@@ -31,10 +32,12 @@ export function keepSeenPage(
 ): void {
   const key = keyOf(context, file);
   const known = seen.get(key);
-  seen.delete(key);
-  if (hash) seen.set(key, { hash, isWhole: isWhole || (known?.isWhole === true && known.hash === hash) });
-  const [oldest = ''] = seen.keys();
-  if (seen.size > MOST_PAGES) seen.delete(oldest);
+  if (!hash) {
+    seen.delete(key);
+    return;
+  }
+  const isKnown = isWhole || (known?.isWhole === true && known.hash === hash);
+  keepNewest(seen, key, { hash, isWhole: isKnown }, MOST_PAGES);
 }
 
 /** An agent that has changed a part of a page knows the whole of it, when it had seen the page as it was. */

@@ -80,6 +80,12 @@ export function findWriteRefusal(
   return reasons.map(textOf).find(Boolean);
 }
 
+/** Whether the last attempt to write a planning file was longer than the model's greatest answer. */
+export function endsInCutWrite(toolResults: ToolResultRecord[]): boolean {
+  const last = toolResults.findLast(({ toolName }) => ARTIFACT_WRITE_TOOL_IDS.has(toolName));
+  return Boolean(last?.isError) && /^This call was cut off/.test(findWriteRefusal(toolResults) ?? '');
+}
+
 /** The call that wrote a planning file and succeeded. */
 export function findArtifactWriteToolResult(
   toolResults: ToolResultRecord[] = [],

@@ -11,6 +11,7 @@ import { ownValue } from '../../../common/json';
 import { findStageByAgentId, isSubAgentToolName, normalizeAgentId } from '../../../common/pipeline';
 import { t, useTranslation } from '../../language';
 import { Button } from '../../widgets';
+import { FoldedFault } from './FoldedFault';
 import { ResultCard } from './ResultCard';
 import type { MessageEnd } from './read/readMessage';
 
@@ -88,7 +89,7 @@ export function MessageEndCard({ end, onRetry, onGoOn }: MessageEndCardProps) {
       role={isError ? 'alert' : undefined}
       sign={<TriangleAlert size={20} />}
       title={t(isError ? 'chat.generationFailed' : 'chat.streamIncompleteWarningTitle')}
-      detail={text}
+      detail={<FoldedFault text={text} />}
       hint={text === end.text ? undefined : end.text}
     >
       {isForSettings(end.text) && (

@@ -7,6 +7,7 @@ import { useTranslation } from '../../language';
 import { useChatSessionStore, useProjectStore } from '../../stores';
 import { Dot, joinClassNames, type Tone } from '../../widgets';
 import { StageIcon } from '../StageIcon';
+import { FoldedFault } from './FoldedFault';
 import { explainEnd } from './MessageEndCard';
 import { delegatedAgentId, readBrief } from './read/delegations';
 import type { CallState, Delegation } from './read/readMessage';
@@ -77,7 +78,7 @@ function DelegationRow({ delegation }: { delegation: Delegation }) {
         <Dot tone={tone} />
         {t(text)}
       </span>
-      {reason && <p className="work-row__error">{explainEnd(reason)}</p>}
+      {reason && <FoldedFault className="work-row__error" text={explainEnd(reason)} />}
       {isOpen && (
         <pre id={panel} className="work-row__input">
           {prettyPrint(call.content)}
@@ -137,7 +138,7 @@ function StepRow({ step, isStopped }: { step: PhaseMilestone | undefined; isStop
         </span>
       </button>
       {status === 'error' && textOf(errorMessage) && (
-        <p className="work-row__error">{explainEnd(errorMessage!)}</p>
+        <FoldedFault className="work-row__error" text={explainEnd(errorMessage!)} />
       )}
     </li>
   );

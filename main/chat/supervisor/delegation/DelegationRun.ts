@@ -10,6 +10,7 @@ import type { DelegationProof } from '../../../tools';
 import type { UserWords } from '../../sessions/readUserWords';
 import type { DelegationStreamBridge } from '../DelegationStreamBridge';
 import type { PlanCoordinator } from '../PlanCoordinator';
+import type { KnownFiles } from '../planOrigins';
 import type { SupervisorProgressTracker } from '../SupervisorProgressTracker';
 
 /** What the delegations of one run share. It lives as long as the run. */
@@ -37,7 +38,7 @@ export interface DelegationRun {
   /** Delegations at work, by tool call. */
   readonly begun: Map<string, BegunDelegation>;
   /** Steps that failed in this run and are to be continued. */
-  readonly retries: Map<PlanPrimitiveId, { reason: string; feedback: string }>;
+  readonly retries: Map<PlanPrimitiveId, { reason: string; feedback: string; rest?: number }>;
   readonly changes: Map<PlanPrimitiveId, StepChanges>;
   /** The step that failed for the last time: the run ends with it. */
   failedStep?: PlanPrimitiveId;
@@ -74,6 +75,8 @@ export interface BegunDelegation {
   keepCut?(): Promise<string[]>;
   /** Of an editor: the film's page when he began. */
   page?: string;
+  /** Of a step of the plan: the files that it is made from. */
+  known?: KnownFiles;
 }
 
 /** How a finished step came to be changed in this run. */
@@ -105,6 +108,8 @@ export function reopenStep(run: DelegationRun, primitive: PlanPrimitiveId): void
 
 /** Why a step is to be continued whose agent has said something, and written nothing. */
 export const NOT_WRITTEN = 'missing';
+/** A part of its work is there, or kept: the next attempt goes on from it. */
+export const NOT_FINISHED = 'cut';
 
 /**
  * The first step that has a fault to mend, or that the user wants changed. One whose agent only talked is none: it may
@@ -142,6 +147,8 @@ export type DelegationVerdict = {
   text: string;
   /** For the orchestrator. */
   feedback?: string;
+  /** The agent has written nothing. */
+  isUnchanged?: boolean;
 } & ({ outcome: 'success'; proof?: DelegationProof } | { outcome: 'failed' });
 
 export function failed(text: string, feedback: string | undefined = text): DelegationVerdict {

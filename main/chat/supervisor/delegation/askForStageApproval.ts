@@ -2,8 +2,9 @@ import { compareWords, findUnused, readWords, summarizeShots } from '../../../..
 import type { CanvasChange } from '../../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../../common/pipeline';
-import type { PlanPrimitiveId } from '../../../../common/storyboard';
+import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
 import type { PlaceFile } from '../../../projects';
+import { keepApproval } from '../openApprovals';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { type BegunDelegation, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { buildStageApprovedFeedback, buildStageRevisionFeedback } from './texts';
@@ -37,11 +38,16 @@ export async function askForStageApproval(
     byteSize: Buffer.byteLength(content),
     ...describeContent(key, content, canvasBefore),
   };
+  const place = { projectId: run.projectId, episodeId: run.episodeId ?? file.episodeId };
+  const fileName = getPlanArtifactSpec(key)?.fileName;
+  // The program may end before the answer.
+  await keepApproval(place, { fileName, isOpen: true }).catch(console.warn);
   const answer = await run.approveStage(request).catch(() => undefined);
   const wish = answer?.feedback?.trim();
   run.isOnHold = answer?.action !== 'approve' && !wish;
   if (!answer) return { outcome: 'cancelled', feedback: '用户已取消环节确认，请等待用户指示。' };
   if (answer.action === 'approve') {
+    await keepApproval(place, { fileName, isOpen: false }).catch(console.warn);
     return { outcome: 'approve', feedback: buildStageApprovedFeedback(key) };
   }
   if (isInChain(run, key)) reopenStep(run, key);

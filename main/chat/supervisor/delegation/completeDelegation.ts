@@ -1,24 +1,14 @@
 import { buildCompleteMilestone, buildErrorMilestone } from '../../../../common/chat';
-import { isUntouchedComposition } from '../../../../common/compositions';
 import { messageOf } from '../../../../common/errors';
-import { isPlainObject } from '../../../../common/json';
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
-import { translateMain } from '../../../requests';
-import {
-  checkEditDelegationProof,
-  EDIT_TOOL_IDS,
-  findWriteRefusal,
-  listSuccessfulToolNames,
-  selectArtifactWriteProof,
-  selectDelegationProof,
-} from '../../../tools';
+import { keepBriefedFiles, selectArtifactWriteProof } from '../../../tools';
 import { explainCutText } from '../../explainCut';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
-import { readFilmPage } from './readFilmPage';
-import { CHANGE_DECLINED, FILM_UNCHANGED, RUN_STOPPED } from './texts';
+import { judgeEdit } from './judgeEdit';
+import { RUN_STOPPED } from './texts';
 
 const TRANSIENT = /ECONNREFUSED|ENOTFOUND|timeout|rate.?limit|429|503|temporary|network/i;
 const SHOWN_RESULT = 200;
@@ -64,35 +54,8 @@ async function judge(
   if (isPlanStep) return completePlanStep(run, { key, begun, report, text });
 
   const { toolResults, proof: preferred } = report;
-  if (key === 'videoEditor') {
-    const proof = selectDelegationProof({ preferred, toolResults });
-    const check = checkEditDelegationProof({ proof, text, toolNames: listSuccessfulToolNames(toolResults) });
-    const page = await readFilmPage(run);
-    // Some tools change the page without a proof, and the page itself is the best one.
-    const isEdited = check.ok || (begun.page !== undefined && page !== undefined && page !== begun.page);
-    if (!isEdited) {
-      if (toolResults.some(({ result }) => isPlainObject(result) && result.declined === true)) {
-        run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
-        return { outcome: 'success', text, feedback: CHANGE_DECLINED };
-      }
-      // Who tried in vain has not found the film right as it is.
-      const isMeant = !proof && report.end === 'whole' && !findWriteRefusal(toolResults, EDIT_TOOL_IDS);
-      if (isMeant && page !== undefined && !isUntouchedComposition(page)) {
-        const left = (await begun.keepCut?.()) ?? [];
-        if (left.length > 0) {
-          const told = translateMain('chatRuns.notCutIn', { names: left.join(', ') });
-          run.showMilestone(buildErrorMilestone(agentKey, told));
-          return failed(told, FILM_UNCHANGED);
-        }
-        run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
-        return { outcome: 'success', text, feedback: FILM_UNCHANGED };
-      }
-      const told = translateMain('chatRuns.nothingEdited');
-      run.showMilestone(buildErrorMilestone(agentKey, told));
-      return failed(told, check.ok ? undefined : check.reason);
-    }
-    await begun.keepCut?.();
-  } else if (!selectArtifactWriteProof({ preferred, toolResults })) {
+  if (key === 'videoEditor') return judgeEdit(run, begun, report, text);
+  if (!selectArtifactWriteProof({ preferred, toolResults })) {
     // Its words are its work. The orchestrator hears the reason with them.
     const cut = report.end && explainCutText(report.end);
     if (cut) {
@@ -121,6 +84,7 @@ async function closeDelegation(
   const { outcome, text } = verdict;
   const error = outcome === 'failed' ? text || 'delegation failed' : undefined;
   run.begun.delete(toolCallId);
+  keepBriefedFiles(run.plan.planExecutionId, new Map());
   if (run.signal.aborted) run.tracker.onSupervisorDone('aborted');
   else run.tracker.onDelegationComplete(agentKey, error, outcome === 'success' ? verdict.proof : undefined);
   // A stop is no failure of the agent.

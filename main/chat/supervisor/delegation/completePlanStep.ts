@@ -6,10 +6,13 @@ import {
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
+import { listUnbegunShots } from '../../../canvas';
 import { readPlanArtifact, validatePlanStep } from '../../../projects';
 import { translateMain } from '../../../requests';
 import {
   type ArtifactWriteProof,
+  endsInCutWrite,
+  findPlanDraft,
   findWriteRefusal,
   listSuccessfulToolNames,
   selectArtifactWriteProof,
@@ -18,7 +21,7 @@ import {
   verifyArtifactWriteProof,
 } from '../../../tools';
 import { describeNextPress } from '../describeFilm';
-import { keepPlanOrigin } from '../planOrigins';
+import { type KnownFiles, keepPlanOrigin } from '../planOrigins';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { askForStageApproval } from './askForStageApproval';
 import {
@@ -28,6 +31,7 @@ import {
   type DelegationVerdict,
   failed,
   isInChain,
+  NOT_FINISHED,
   NOT_WRITTEN,
   SERIES_WRITERS,
 } from './DelegationRun';
@@ -41,6 +45,7 @@ import {
   cutWorkText,
   describeCanvas,
   missingProofText,
+  tellUnbegunShots,
 } from './texts';
 
 interface FinishedStep {
@@ -62,26 +67,31 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
   const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
   const episodeIdHint = run.episodeId ?? proof?.artifact.episodeId;
   const file = await readPlanArtifact(run.projectId, fileName, { episodeIdHint });
-  const fault = proof
-    ? await findFault(run, step, proof, file)
-    : await withStandingFault(run, key, findMissingProof(key, report), file);
+  const fault =
+    (await findRest(run, step, file, proof !== undefined)) ??
+    (proof
+      ? await findFault(run, step, proof, file)
+      : await withStandingFault(run, key, findMissingProof(key, report), file));
 
   if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
   // One whose write was cut off or refused wanted to change it.
   if (fault.reason === NOT_WRITTEN && !proof) {
     if (hasWorkedForSeries(run, step)) return leaveToEpisode(run, step, file);
-    if (isUntouched(step.begun, file)) return leaveUnchanged(run, key, file);
+    if (isUntouched(step.begun, file)) return leaveUnchanged(run, step, file);
   }
 
-  run.retries.set(key, { reason: fault.reason, feedback: fault.text });
-  run.showMilestone(buildErrorMilestone(key, fault.told ?? fault.text));
-  const outcome = await failPlanStep(run, key, fault);
+  const { rest } = fault;
+  const hasGoneOn = rest !== undefined && rest < (run.retries.get(key)?.rest ?? Number.POSITIVE_INFINITY);
+  run.retries.set(key, { reason: fault.reason, feedback: fault.text, rest });
+  const told = fault.told ?? translateMain('chatRuns.writeRefused', { reason: fault.text });
+  run.showMilestone(buildErrorMilestone(key, told));
+  const outcome = hasGoneOn ? goOn(run, key, fault) : await failPlanStep(run, key, fault);
   if (outcome === 'exhausted') {
     run.failedStep = key;
     report.stopLoop();
   }
   const feedback = fault.advice ?? fault.text;
-  return failed(fault.told ?? fault.text, feedback + CLOSING_WORDS[outcome]);
+  return failed(told, feedback + CLOSING_WORDS[outcome]);
 }
 
 const CLOSING_WORDS = {
@@ -97,6 +107,23 @@ interface Fault {
   advice?: string;
   /** For the user, where the text helps only agents. */
   told?: string;
+  /** Of work that was written in part: less than before means that it goes on. */
+  rest?: number;
+}
+
+/** Work that breaks off in the middle of writing is not done, whatever was written before. Closing words may be cut off. */
+async function findRest(
+  { projectId, episodeId, plan }: DelegationRun,
+  { key, report }: FinishedStep,
+  { absolutePath }: PlanFile,
+  hasWritten: boolean,
+): Promise<(Fault & { reason: string }) | undefined> {
+  const draft = findPlanDraft(plan.planExecutionId, absolutePath);
+  if (!draft?.isOpen && !endsInCutWrite(report.toolResults)) return undefined;
+  const unbegun = key === 'assetGraphBuilder' ? await listUnbegunShots(projectId, episodeId) : [];
+  const text = unbegun.length > 0 ? tellUnbegunShots(unbegun) : cutWorkText(key);
+  const rest = draft ? -draft.content.length : hasWritten ? unbegun.length : undefined;
+  return { reason: NOT_FINISHED, text, told: translateMain('chatRuns.workCut'), rest };
 }
 
 function findMissingProof(
@@ -104,13 +131,12 @@ function findMissingProof(
   { end, toolResults }: DelegationReport,
 ): Fault & { reason: string } {
   if (end === 'cut') {
-    return { reason: 'cut', text: cutWorkText(key), told: translateMain('chatRuns.workCut') };
+    return { reason: NOT_FINISHED, text: cutWorkText(key), told: translateMain('chatRuns.workCut') };
   }
   const refusal = findWriteRefusal(toolResults);
   if (refusal) {
     const advice = `${refusal}\n\n${missingProofText(key)}`;
-    const told = translateMain('chatRuns.writeRefused', { reason: refusal });
-    return { reason: 'format', text: refusal, advice, told };
+    return { reason: 'format', text: refusal, advice };
   }
   const text = missingProofText(key);
   const told = translateMain('chatRuns.nothingWritten');
@@ -129,7 +155,8 @@ async function withStandingFault(
   if (verdict.ok || !verdict.feedback) return missing;
   const { feedback } = verdict;
   const { text, advice } = missing;
-  return { ...missing, text: `${feedback}\n${text}`, advice: `${feedback}\n${advice}`, told: feedback };
+  const told = translateMain('chatRuns.writeRefused', { reason: feedback });
+  return { ...missing, text: `${feedback}\n${text}`, advice: `${feedback}\n${advice}`, told };
 }
 
 async function findFault(
@@ -181,6 +208,14 @@ export async function failPlanStep(
   return 'kept';
 }
 
+/** What comes nearer to its end has not been tried in vain, however many parts it takes. */
+function goOn(run: DelegationRun, key: PlanPrimitiveId, { text }: Fault): 'retry' {
+  mayFailAgain(run, key, text);
+  if (isInChain(run, key)) run.plan.returnAttempt(key);
+  else changesOf(run, key).failures -= 1;
+  return 'retry';
+}
+
 function mayFailAgain(run: DelegationRun, key: PlanPrimitiveId, text: string): boolean {
   const { plan } = run;
   if (!isInChain(run, key)) {
@@ -224,7 +259,7 @@ function leaveToEpisode(
 /** The agent found nothing to do. Once it is sent back for a change that the user wants. */
 async function leaveUnchanged(
   run: DelegationRun,
-  key: PlanPrimitiveId,
+  { key, begun: { known } }: FinishedStep,
   { relativePath, content = '', episodeId }: PlanFile,
 ): Promise<DelegationVerdict> {
   const changes = changesOf(run, key);
@@ -236,7 +271,7 @@ async function leaveUnchanged(
     run.showMilestone(buildErrorMilestone(key, feedback));
     return failed(feedback);
   }
-  await keepOrigin(run, key, episodeId, true);
+  await keepOrigin(run, key, episodeId, { known, isUnchanged: true });
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
   run.showMilestone({ ...buildFileMilestone(key, content, episodeId), isUnchanged: true });
   const feedback = buildUnchangedFeedback(relativePath);
@@ -251,7 +286,7 @@ async function succeed(
 ): Promise<DelegationVerdict> {
   const { plan } = run;
   const { content = '', relativePath, episodeId } = file;
-  await keepOrigin(run, key, episodeId);
+  await keepOrigin(run, key, episodeId, begun);
   if (isInChain(run, key)) {
     try {
       plan.markCommitted(key, proof);
@@ -296,11 +331,11 @@ async function keepOrigin(
   run: DelegationRun,
   key: PlanPrimitiveId,
   episodeId: string | undefined,
-  isUnchanged = false,
+  { known, isUnchanged }: { known?: KnownFiles; isUnchanged?: boolean },
 ): Promise<void> {
   const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
   const place = run.episodeId ?? episodeId;
-  await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged }).catch(console.warn);
+  await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged, known }).catch(console.warn);
 }
 
 async function checkCanvas(run: DelegationRun): Promise<string> {

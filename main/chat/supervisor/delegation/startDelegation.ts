@@ -1,32 +1,22 @@
 import { parseCanvasDocument } from '../../../../common/canvas';
 import { buildRunningMilestone } from '../../../../common/chat';
 import { messageOf } from '../../../../common/errors';
-import {
-  isBegunDocument,
-  MAX_DELEGATIONS_PER_RUN,
-  SUB_AGENT_MAX_STEPS,
-  toSubAgentKey,
-} from '../../../../common/pipeline';
+import { MAX_DELEGATIONS_PER_RUN, toSubAgentKey } from '../../../../common/pipeline';
 import { awaitsAdaptation, findEpisode } from '../../../../common/series';
-import {
-  buildPlanArtifactOutputFormat,
-  getPlanArtifactSpec,
-  isPlanPrimitive,
-  type PlanPrimitiveId,
-} from '../../../../common/storyboard';
+import { isPlanPrimitive, type PlanPrimitiveId } from '../../../../common/storyboard';
 import type { DelegationHooks } from '../../../../platform/agents';
 import { listUserWords } from '../../../canvas';
 import { beginCut } from '../../../compositions';
-import { describeEpisode, listMeantEpisodes, refuseOtherEpisodes } from '../../../instructions';
 import {
-  findPlace,
-  readPlanArtifact,
-  readProjectById,
-  readProjectTypeAndAspectRatio,
-  validatePlanStep,
-} from '../../../projects';
-import { sha256Of } from '../../../tools';
-import { describeUserWords } from '../planOrigins';
+  describeEpisode,
+  isForWholeSeries,
+  listMeantEpisodes,
+  refuseOtherEpisodes,
+} from '../../../instructions';
+import { findPlace, readProjectById } from '../../../projects';
+import { keepBriefedFiles, sha256Of } from '../../../tools';
+import { describeUserWords, readKnownFiles } from '../planOrigins';
+import { askForOpenApprovals } from './askForOpenApprovals';
 import { buildProjectFacts } from './buildProjectFacts';
 import { describeMedia, describeNewerShots, describePage } from './canvasNotes';
 import {
@@ -38,12 +28,10 @@ import {
   SERIES_WRITERS,
 } from './DelegationRun';
 import { describeSources } from './describeSources';
+import { instruct, isRedone, MODE, readFacts } from './instruct';
 import { readFilmPage } from './readFilmPage';
 import {
   ADAPTATION_GATE,
-  buildBegunBlock,
-  buildDelegationRetryPrompt,
-  buildIncrementalBlock,
   buildPlanOrderGateMessage,
   buildWholeSeriesRefusal,
   KEEP_USER_WORDS,
@@ -53,13 +41,8 @@ import {
 type Request = Parameters<NonNullable<DelegationHooks['onStart']>>[0];
 type Verdict = Awaited<ReturnType<NonNullable<DelegationHooks['onStart']>>>;
 
-/** Enough for a change to a file that is good already. */
-const INCREMENTAL_MAX_STEPS = 12;
 /** How often the orchestrator may have one finished step changed in one run. */
 const MOST_REOPENINGS = 2;
-const MODE = /mode\s*[:：]\s*(incremental|full)\b/i;
-
-const isRedone = (prompt: string) => MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
 const refuse = (reason: string): Verdict => ({ proceed: false, reason });
 
 /** Decides whether an agent may be given work, and completes what it is told. */
@@ -71,14 +54,16 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   await leaveDroppedEpisode(run);
   const key = toSubAgentKey(request.agentKey);
   const step = isPlanPrimitive(key) ? key : undefined;
-  const facts = await readFacts(run, key);
   const refusal =
     checkEpisode(run, key, request.prompt) ??
     (await checkWholeSeries(run, key)) ??
-    (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
+    (step && isBound(run, step)
+      ? ((await askForOpenApprovals(run, step, request.runId)) ?? enterChain(run, step, request.prompt))
+      : undefined);
   if (refusal) return refuse(refusal);
   run.isOnHold = false;
 
+  const facts = await readFacts(run, key);
   const { content, isGood } = facts;
   const film = key === 'videoEditor' && {
     keepCut: await beginCut(await findPlace(run.projectId, run.episodeId)),
@@ -87,13 +72,16 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   const canvas = key === 'assetGraphBuilder' ? parseCanvasDocument(content ?? '') : undefined;
   const userWords = canvas && (await listUserWords(run.projectId, run.episodeId).catch(() => []));
   beginDelegation(run, request, {
+    known: await briefWithFiles(run, step),
     ...(isGood && content && { goodFileHash: sha256Of(content) }),
     ...(canvas && userWords && { canvas: { nodes: canvas.nodes, userWords } }),
     ...film,
   });
-  const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
+  const { prompt, maxSteps } = await instruct(run, key, request.prompt, facts);
+  // The bible and the cards are none of its files.
+  const isOfPlan = step && isInChain(run, step) && !isForWholeSeries(request.prompt);
   const isChanged = isGood && !isRedone(request.prompt);
-  const own = step && isInChain(run, step) && (await describeUserWords(run.projectId, run.episodeId));
+  const own = isOfPlan && (await describeUserWords(run.projectId, run.episodeId));
   return {
     proceed: true,
     maxSteps,
@@ -102,8 +90,8 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
       await buildProjectFacts(run, request),
       run.episodeId && describeEpisode(run.episodeId),
       own && `${own}\n${KEEP_USER_WORDS}`,
-      isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
-      !isChanged && step && isBound(run, step) && (await describeSources(run, step)),
+      isChanged && isOfPlan && (await describeNewerShots(run, step)),
+      !isChanged && isOfPlan && !run.isWholeSeries && (await describeSources(run, step)),
       film && (await describeMedia(run)),
       film && (await describePage(run, request.runId, film.page)),
     ]
@@ -125,57 +113,12 @@ function isBound(run: DelegationRun, step: PlanPrimitiveId): boolean {
   return isInChain(run, step) && !run.isWholeSeries;
 }
 
-interface StepFacts {
-  /** Agents that write no plan file have none. */
-  fileName?: string;
-  content?: string;
-  isGood: boolean;
-  /** What is wrong with it, if it isn't. */
-  fault: string;
-  outputFormat: string;
-}
-
-async function readFacts({ projectId, episodeId }: DelegationRun, key: string): Promise<StepFacts> {
-  const options = { episodeIdHint: episodeId };
-  const { projectType } = await readProjectTypeAndAspectRatio(projectId);
-  const fileName = getPlanArtifactSpec(key)?.fileName;
-  const verdict = await validatePlanStep(projectId, key, options);
-  return {
-    fileName,
-    content: fileName && (await readPlanArtifact(projectId, fileName, options)).content,
-    isGood: verdict.ok,
-    fault: verdict.ok ? '' : verdict.feedback,
-    outputFormat: buildPlanArtifactOutputFormat(key, projectType),
-  };
-}
-
-/** What the agent is told, and how many steps it has. */
-function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFacts) {
-  const { fileName, content = '', isGood, fault, outputFormat } = facts;
-  const whole = { maxSteps: SUB_AGENT_MAX_STEPS };
-  // To edit a film or to write a text is a whole piece of work each time.
-  if (!fileName || (run.isWholeSeries && SERIES_WRITERS.includes(key))) return { ...whole, prompt };
-  const retry = isPlanPrimitive(key) ? run.retries.get(key) : undefined;
-  if (retry) {
-    const saved = { fileName, savedContent: content };
-    return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, ...saved, outputFormat }) };
-  }
-  if (isGood && !isRedone(prompt)) {
-    return { prompt: prompt + buildIncrementalBlock(fileName, content), maxSteps: INCREMENTAL_MAX_STEPS };
-  }
-  const isBegun = !isGood && fileName !== 'canvas.json' && isBegunDocument(content);
-  return {
-    ...whole,
-    prompt: prompt + (isBegun ? buildBegunBlock(fileName, content, fault) : '') + outputFormat,
-  };
-}
-
 /**
  * What is meant for another episode would be written over the work in this one. Research is done for the whole series, and
  * a run without an episode changes none.
  */
 function checkEpisode({ episodeId }: DelegationRun, key: string, prompt: string): string | undefined {
-  if (!episodeId || key === 'researcher') return undefined;
+  if (!episodeId || key === 'researcher' || isForWholeSeries(prompt)) return undefined;
   const meant = listMeantEpisodes(prompt);
   return meant.length === 0 || meant.includes(episodeId) ? undefined : refuseOtherEpisodes(episodeId, meant);
 }
@@ -217,7 +160,7 @@ function enterChain(run: DelegationRun, step: PlanPrimitiveId, prompt: string): 
 
 function mayReopen(run: DelegationRun, step: PlanPrimitiveId, prompt: string): boolean {
   if (!run.plan.isSettled(step) || changesOf(run, step).reopened >= MOST_REOPENINGS) return false;
-  return MODE.test(prompt) || run.mentionedAgents.has(step);
+  return MODE.test(prompt) || isForWholeSeries(prompt) || run.mentionedAgents.has(step);
 }
 
 /** Opens a delegation everywhere it is seen. */
@@ -234,13 +177,20 @@ export function beginDelegation(
   run.showMilestone(buildRunningMilestone(agentKey));
 }
 
+/** From here on an agent hears what the user changes in the files that its own is made from. */
+async function briefWithFiles(run: DelegationRun, step: PlanPrimitiveId | undefined) {
+  const known = step && (await readKnownFiles(run.projectId, run.episodeId, step));
+  keepBriefedFiles(run.plan.planExecutionId, known?.texts ?? new Map());
+  return known;
+}
+
 /** A delegation that waited for the user goes on. What an earlier process began is opened here anew. */
-export function resumeDelegation(
+export async function resumeDelegation(
   run: DelegationRun,
   request: Omit<Request, 'prompt'> & { restored: boolean },
-): void {
+): Promise<void> {
   if (!request.restored) return;
   const key = toSubAgentKey(request.agentKey);
   if (isPlanPrimitive(key) && isBound(run, key)) run.plan.restoreRunning(key);
-  beginDelegation(run, request, {});
+  beginDelegation(run, request, { known: await briefWithFiles(run, isPlanPrimitive(key) ? key : undefined) });
 }

@@ -169,6 +169,27 @@ export function buildDelegationRetryPrompt(retry: {
     .join('\n');
 }
 
+const SHOWN_END = 2_000;
+
+/** For a step whose agent has sent a part of its text: the next one goes on behind it. */
+export function buildContinuation(fileName: string, kept: string): string {
+  return [
+    '',
+    '[系统续写 — 同一次 supervisor 执行内继续，不要从零重写]',
+    `${fileName} 上次没有写完。已提交的 ${kept.length} 个字符保留着，结尾如下：`,
+    '```',
+    kept.slice(-SHOWN_END),
+    '```',
+    '从这里接着写：以 append: true 只提交后面的部分，还有下一段就带 more: true，最后一段不带。',
+  ].join('\n');
+}
+
+/** What is left to do on a canvas that was built in part. */
+export function tellUnbegunShots(ids: readonly string[]): string {
+  const rest = ids.length > 0 ? `画布上还缺这些镜头或它们的素材节点：${ids.join('、')}。` : '';
+  return `${rest}上次没有写完：只补还缺的，用 ${TOOL_IDS.writeCanvasJson} 分批追加，每次答复一批；已有的不要重写。`;
+}
+
 const MOST_OPEN_NODES = 30;
 
 /** How a canvas stands, for the orchestrator to tell the user: it would read the whole file otherwise. */
@@ -264,6 +285,15 @@ export const CHANGE_DECLINED =
 export const FILM_UNCHANGED =
   'videoEditor 没有改动影片，index.html 和原来一样。请如实告诉用户影片没有变化，不要说已经剪好；如果用户要求了具体改动，请再次委派 videoEditor 并逐条写明要改什么。';
 
+/** Whether files or another film were wanted, the orchestrator has to know. */
+export function buildFilesWrittenFeedback(files: readonly string[]): string {
+  return `videoEditor 写出了这些文件：${files.join('、')}。影片的页面 index.html 没有变化：用户要改的是影片时，请再次委派 videoEditor 并逐条写明要改什么。`;
+}
+
+export function buildMissingMediaFeedback(names: string): string {
+  return `影片的页面 index.html 用到的这些文件不存在，影片渲染不出来：${names}。请再次委派 videoEditor，换成画布上已有的素材或去掉它们。`;
+}
+
 /** When the user wanted a change, and the agent made none. */
 export function buildStillUnchangedFeedback(key: string, fileName: string): string {
   return `${key} 没有修改 ${fileName}，用户要求的改动尚未落实。请再次委派 ${key}，在 prompt 中逐条写明要改什么，并要求其调用写入工具提交。`;
@@ -284,9 +314,9 @@ export function askUserHint(key: PlanPrimitiveId): string {
 export function cutWorkText(key: PlanPrimitiveId): string {
   const parts =
     key === 'assetGraphBuilder'
-      ? `先用 ${TOOL_IDS.writeCanvasJson} 写入一部分节点，再用 ${TOOL_IDS.patchCanvasJson} 分批补充`
-      : `用 ${TOOL_IDS.commitPlanArtifact} 分段提交，第二段起带 append: true`;
-  return `内容超过模型单次输出的最大长度，调用连续被截断，未能写入。请${parts}。`;
+      ? `用 ${TOOL_IDS.writeCanvasJson} 分批追加，每次答复一批`
+      : `用 ${TOOL_IDS.commitPlanArtifact} 分段提交，每次答复一段：第二段起带 append: true，除最后一段外都带 more: true`;
+  return `内容超过模型单次输出的最大长度，没有写完。请${parts}。`;
 }
 
 export const ADAPTATION_GATE =

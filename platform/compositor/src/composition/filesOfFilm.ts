@@ -6,9 +6,12 @@ import { openWorkspace } from './Workspace';
 
 /**
  * What the film of a workspace is made of: the text of its page with the sub-pages in place, and the files on this
- * machine that it names. What is missing is left out. Fails for a page that cannot be read.
+ * machine that it names. `missing` are the addresses of films and sounds that are not there; it can't be rendered without
+ * them. Fails for a page that cannot be read.
  */
-export async function filesOfFilm(folder: string): Promise<{ page: string; files: string[] }> {
+export async function filesOfFilm(
+  folder: string,
+): Promise<{ page: string; files: string[]; missing: string[] }> {
   const workspace = openWorkspace(folder);
   const page = await readPage(workspace);
   const { media = [], files = [] } = readComposition(page) ?? {};
@@ -19,5 +22,8 @@ export async function filesOfFilm(folder: string): Promise<{ page: string; files
     const place = resolveAddress(workspace, address);
     return place.kind === 'file' ? place.file : [];
   });
-  return { page, files: [...new Set(named)] };
+  const missing = media.flatMap(({ address }) =>
+    resolveAddress(workspace, address).kind === 'missing' ? address : [],
+  );
+  return { page, files: [...new Set(named)], missing: [...new Set(missing)] };
 }

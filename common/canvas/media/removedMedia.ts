@@ -1,0 +1,47 @@
+import { groupBy } from '../../lists';
+import {
+  collectCanvasEdges,
+  collectCanvasNodes,
+  collectStoryboardShots,
+  type GraphNode,
+  indexById,
+  nodesOfShots,
+  type RawGraph,
+} from '../canvasGraph';
+import { isAiNodeType } from '../nodes/kinds';
+
+const keyOf = (shotId: string, type: string) => `${shotId} ${type}`;
+
+const removedMediaOf = ({ data }: Pick<GraphNode, 'data'>): string[] =>
+  Array.isArray(data?.removedMedia) ? data.removedMedia : [];
+
+/** After media were deleted whose shots are still there: what their storyboards keep of it, by node. */
+export function rememberRemovedMedia(
+  before: RawGraph,
+  after: RawGraph,
+): ReadonlyMap<string, { removedMedia: string[] }> {
+  const left = indexById(collectCanvasNodes(after.nodes));
+  const gone = collectCanvasNodes(before.nodes).filter(({ id, type }) => !left.has(id) && isAiNodeType(type));
+  if (gone.length === 0) return new Map();
+  const nodesOfShot = nodesOfShots(collectCanvasEdges(before.edges));
+  const removed = [...left.values()].flatMap((board) =>
+    collectStoryboardShots(board).flatMap((shot) => {
+      const own = nodesOfShot(board.id, shot.id);
+      return gone.flatMap(({ id, type = '' }) => (own.has(id) ? { board, key: keyOf(shot.id, type) } : []));
+    }),
+  );
+  return new Map(
+    [...groupBy(removed, ({ board }) => board)].map(([board, media]) => {
+      const keys = [...removedMediaOf(board), ...media.map(({ key }) => key)];
+      return [board.id, { removedMedia: [...new Set(keys)] }];
+    }),
+  );
+}
+
+/** Answers whether a medium of a shot was taken off the canvas: an agent that misses it would bring it back. */
+export function readRemovedMedia({
+  nodes,
+}: Pick<RawGraph, 'nodes'>): (shotId: string, type: string) => boolean {
+  const removed = new Set(collectCanvasNodes(nodes).flatMap(removedMediaOf));
+  return (shotId, type) => removed.has(keyOf(shotId, type));
+}

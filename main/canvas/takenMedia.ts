@@ -1,0 +1,88 @@
+import {
+  type CanvasEnvelope,
+  collectCanvasEdges,
+  collectCanvasNodes,
+  type GraphNode,
+  indexById,
+  isAiNodeType,
+  nodeHasResult,
+  nodeResult,
+  OUTCOME_FIELDS,
+  spokenWords,
+  TEXT_FIELDS,
+} from '../../common/canvas';
+import { isPlainObject, textOf } from '../../common/json';
+
+interface TakenMedium {
+  /** What it was to show or to say. */
+  key: string;
+  node: GraphNode;
+}
+
+/** The media that a rebuilt canvas has lost, by its path. They are paid for, and the canvas may come in parts. */
+const taken = new Map<string, TakenMedium[]>();
+
+/** Says of each node that makes a medium what this is to be. A speaker has no words of his own, but those of his voice. */
+function readKeys({ nodes, edges }: CanvasEnvelope): (node: GraphNode) => string | undefined {
+  const byId = indexById(collectCanvasNodes(nodes));
+  const links = collectCanvasEdges(edges);
+  const wordsOf = (node: GraphNode) => {
+    const others = TEXT_FIELDS.filter((field) => field !== 'prompt' && field !== 'text');
+    const words = [spokenWords(node)[1], ...others.map((field) => textOf(node.data?.[field]) ?? '')];
+    return words.map((text) => text.trim()).filter(Boolean);
+  };
+  return (node) => {
+    const { id, type } = node;
+    if (!isAiNodeType(type) || type === 'aiText') return undefined;
+    const own = wordsOf(node);
+    if (own.length > 0) return JSON.stringify([type, own]);
+    const sources = links.flatMap(({ source, target }) => (target === id && byId.get(source)) || []);
+    const made = sources.flatMap((source) => (isAiNodeType(source.type) ? wordsOf(source) : []));
+    return made.length > 0 ? JSON.stringify([type, [], made.sort()]) : undefined;
+  };
+}
+
+const addressOf = ({ type, data = {} }: GraphNode) => nodeResult(type, data);
+
+export interface ReturnedMedia {
+  /** What new nodes take, by id. */
+  found: ReadonlyMap<string, Record<string, unknown>>;
+  /** Once the canvas is written: each medium is given once. */
+  keep(): void;
+}
+
+/**
+ * Media that "replace" took off a canvas, for new nodes of their kind with the same words. They come with what their old
+ * nodes remembered, so that any other change shows. `before` is given when the canvas is replaced now.
+ */
+export function findTakenMedia(
+  path: string,
+  after: CanvasEnvelope,
+  added: readonly unknown[],
+  before?: CanvasEnvelope,
+): ReturnedMedia {
+  const nodes = collectCanvasNodes(after.nodes);
+  const shown = new Set(nodes.map(addressOf));
+  const keyBefore = before && readKeys(before);
+  const gone = collectCanvasNodes(before?.nodes).flatMap((node) => {
+    const key = nodeHasResult(node.type, node.data ?? {}) && keyBefore?.(node);
+    return key ? { key, node } : [];
+  });
+  const left = [...(taken.get(path) ?? []), ...gone].filter(({ node }) => !shown.has(addressOf(node)));
+  const found = new Map<string, Record<string, unknown>>();
+  const keyNow = readKeys(after);
+  const isNew = new Set(added.flatMap((node) => (isPlainObject(node) ? node.id : [])));
+  for (const node of left.length > 0 ? nodes : []) {
+    if (!isNew.has(node.id) || nodeHasResult(node.type, node.data ?? {})) continue;
+    const key = keyNow(node);
+    const alike = left.filter((medium) => medium.key === key);
+    const old = alike.find((medium) => medium.node.id === node.id) ?? alike[0];
+    if (!old) continue;
+    left.splice(left.indexOf(old), 1);
+    const { data = {} } = old.node;
+    const outcome = Object.entries(data).filter(([field]) => OUTCOME_FIELDS.has(field));
+    // One that was being made anew has lost its order with its node.
+    found.set(node.id, { ...Object.fromEntries(outcome), status: data.status === 'idle' ? 'idle' : 'done' });
+  }
+  return { found, keep: () => void taken.set(path, left) };
+}
