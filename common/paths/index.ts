@@ -32,6 +32,13 @@ export function toLocalPath(address: string): string | undefined {
   }
 }
 
+/** The path that an address in a text means on this machine; nothing for one of the web. */
+export function localPathOf(address: string): string | undefined {
+  const path = address.startsWith('file://') ? toLocalPath(address) : decodeAddress(address);
+  // One letter before the colon is a drive.
+  return path && !/^[a-z][a-z0-9+.-]+:/i.test(path) ? path : undefined;
+}
+
 /**
  * A name without what Windows cannot have: it drops dots and blanks at the end, and takes some words for devices,
  * whatever their ending. Signs such as ":" are the caller's business.

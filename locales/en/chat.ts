@@ -216,7 +216,9 @@ export default {
       voice: 'Have this text spoken, by a paid model: “{{quote}}”.',
       slides: 'Make the slide deck “{{quote}}”.',
       download: 'Download posts from {{quote}} into the project.',
-      publish: 'Publish the article “{{quote}}” with your browser.',
+      publish:
+        'Publish the article “{{quote}}” on {{platforms}}, where everybody can read it, with your browser.',
+      saveDraft: 'Save the article “{{quote}}” as a draft on {{platforms}}, with your browser.',
       site: 'Open {{host}} in the browser where you are signed in, and read and act there as you.',
       other: 'Use the tool “{{name}}”.',
     },

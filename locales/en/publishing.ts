@@ -34,6 +34,8 @@ export default {
     allFailed: 'All platforms failed',
     partly: 'Partly published',
     partlyText: 'Platforms that have the article: {{done}}. Platforms that failed: {{failed}}.',
+    uncertain: 'Not confirmed',
+    uncertainText: 'The page is still open in your browser: look there first',
     succeeded: 'Published',
     succeededText: 'Platforms that have the article: {{done}}',
     results: 'Results',
@@ -41,6 +43,7 @@ export default {
     published: 'Published',
     unknownError: 'Unknown error',
     view: 'View',
+    platformNames: { zhihu: 'Zhihu', weixin: 'WeChat Official Accounts', bilibili: 'Bilibili' },
     retryFailed: 'Try the failed ones again',
   },
 };

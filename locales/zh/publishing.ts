@@ -33,6 +33,8 @@ export default {
     allFailed: '所有平台发布失败',
     partly: '部分成功',
     partlyText: '{{done}} 个平台成功，{{failed}} 个平台失败',
+    uncertain: '没有确认',
+    uncertainText: '页面还在浏览器里打开着，请先去那里看看',
     succeeded: '发布成功',
     succeededText: '已成功发布到 {{done}} 个平台',
     results: '发布结果',
@@ -40,6 +42,7 @@ export default {
     published: '已发布',
     unknownError: '未知错误',
     view: '查看',
+    platformNames: { zhihu: '知乎', weixin: '公众号', bilibili: 'B站专栏' },
     retryFailed: '重试失败平台',
   },
 };

@@ -256,6 +256,64 @@ test('a post that is gone is named by its link as it was pasted', async () => {
   ).rejects.toThrow(awemeId(404));
 });
 
+test('one post without its author costs no other', async () => {
+  const { socialSites } = doubles;
+  const [lost, own] = [awemeId(1), awemeId(2)];
+  const aweme_list = [
+    { aweme_id: lost, desc: 'Lost', author: null, images: null, video: null },
+    { aweme_id: own, desc: 'Own', author: { nickname: 'Ann' } },
+  ];
+  socialSites.answer({ path: '/aweme/v1/web/mix/aweme/' }, { json: { status_code: 0, aweme_list } });
+  const mixUrl = 'https://www.douyin.com/collection/7300000000000000001';
+  const found = await douyinDownloadService.collectItems({ mode: 'mix', mixUrl });
+  expect(found.map(({ awemeId, author }) => [awemeId, author])).toEqual([
+    [lost, 'unknown'],
+    [own, 'Ann'],
+  ]);
+});
+
+test.each([
+  [200, '请先在 Chrome 登录该平台'],
+  [502, 'HTTP 502'],
+])('a web page with status %i in place of data', async (status, reason) => {
+  const { socialSites } = doubles;
+  const headers = {
+    'access-control-allow-origin': 'https://www.bilibili.com',
+    'access-control-allow-credentials': 'true',
+  };
+  for (const match of [
+    { path: '/aweme/v1/web/aweme/detail/' },
+    { path: '/x/web-interface/view' },
+    { body: { operationName: 'visionVideoDetail' } },
+  ]) {
+    socialSites.answer(match, { status, headers, body: '<!doctype html><title>Sign in</title>' });
+  }
+  const linksText = 'https://www.kuaishou.com/short-video/3xabcdefghijklm';
+  const collecting = [
+    () => douyinDownloadService.collectItems({ mode: 'links', linksText: awemeId(1) }),
+    () => ksDownloadService.collectItems({ mode: 'links', linksText }),
+    () => biliDownloadService.collectItems({ mode: 'links', linksText: 'BV1xx411c7mD' }),
+  ];
+  for (const collect of collecting) await expect(collect()).rejects.toThrow(reason);
+});
+
+test('a film of Kuaishou is there without its cover', async () => {
+  const cover = { type: 'cover' as const, url: 'https://media.doubles.test/gone.jpg', rawUrl: '' };
+  const preview = { title: 'Sea', author: 'Ann', detailUrl: '', photoType: 'video' as const };
+  const items = [
+    {
+      preview: { ...preview, photoId: 'film' },
+      media: [cover, { type: 'video' as const, url: clip, rawUrl: '' }],
+    },
+    { preview: { ...preview, photoId: 'cover' }, media: [cover] },
+  ];
+  const { downloaded, failed } = await ksDownloadService.startProjectJob(items, 'p1');
+  expect(downloaded).toEqual([
+    { photoId: 'film', title: 'Sea', paths: ['assets/videos/kuaishou/unknown_Ann_Sea_2.mp4'] },
+  ]);
+  expect(failed).toMatchObject([{ photoId: 'cover' }]);
+});
+
 test('comments that the page never came to show are no empty list', async () => {
   const id = awemeId(9);
   doubles.socialSites.put(id, 'Sea', image);

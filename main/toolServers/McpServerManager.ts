@@ -220,7 +220,9 @@ export class McpServerManager {
       return await tool.execute(args, { abortSignal, timeoutMs: timeoutMs + 1000 });
     } catch (error) {
       if (late.signal.aborted) throw late.signal.reason;
-      throw connection.isAway ? new ToolUnanswered(messageOf(error), { cause: error }) : error;
+      // Also when somebody has closed or renewed the connection meanwhile.
+      const isGone = connection.isAway || !connection.client.connected;
+      throw isGone ? new ToolUnanswered(messageOf(error), { cause: error }) : error;
     } finally {
       clearTimeout(timer);
     }

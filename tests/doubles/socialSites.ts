@@ -33,7 +33,7 @@ export class SocialSitesDouble extends Double {
     page('/404', () => html('Gone'));
     page('/explore/(\\w+)', (id) => this.note(id));
     page('/user/profile/(\\w+)', (id) => this.profile(id));
-    page('/(?:video|short-video)/(\\w+)', () => html('Player'));
+    page('/(?:video|short-video|collection)/(\\w+)', () => html('Player'));
 
     this.route('GET', '/aweme/v1/web/aweme/detail/', ({ query }) => this.awemeDetail(query.aweme_id));
     this.route('GET', '/aweme/v1/web/comment/list/', () => ({

@@ -1,11 +1,13 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import type { ChatRequest } from '../doubles';
+import { type ChatRequest, picture } from '../doubles';
 import { addProjects } from './addProjects';
 import { doubles, main, openStudio } from './openStudio';
+import { PublishingSites } from './PublishingSites';
 import { UserBrowser } from './UserBrowser';
 
 /** That of the page. */
@@ -14,6 +16,7 @@ declare const appBridge: AppBridge;
 const SECRET = '4711-0815';
 let mail: Server;
 let blog: Server;
+const sites = new PublishingSites();
 let browser: UserBrowser;
 let projectId: string;
 const hostOf = (server: Server) => `127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -49,7 +52,8 @@ openStudio(async ({ env }) => {
     file,
     JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), browserControlPort: port }),
   );
-  browser = new UserBrowser(port);
+  await sites.start();
+  browser = new UserBrowser(port, sites.browserArgs);
   await browser.open();
 });
 beforeAll(async () => {
@@ -76,6 +80,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser.close();
+  sites.stop();
   for (const server of [mail, blog]) {
     server.closeAllConnections();
     server.close();
@@ -184,4 +189,28 @@ test('those who work for the orchestrator ask through the talk; in the steps of 
   await vi.waitFor(() => expect(heard).toHaveLength(4));
   expect(heard[3]).toContain('Blog');
   expect(heard[3]).toContain('cannot be asked');
+});
+
+test('an article from the talk goes where the user was told, with its picture', async () => {
+  await browser.newTab('https://www.zhihu.com/');
+  const file = await picture('300x200', 'sea');
+  const images = join(doubles.home, '.tessaloom/projects', projectId, 'assets/images');
+  mkdirSync(images, { recursive: true });
+  writeFileSync(join(images, 'sea (1).png'), file);
+  const article = { title: '夜里的港口', markdown: '海边\n\n![海](<assets/images/sea (1).png>)' };
+  doubles.gateway.chat.reply(
+    { tool: 'mcp_browser-control_publish_article' },
+    next(use('publish_article', { targets: ['zhihu'], article })),
+    next(),
+  );
+  heard.length = 0;
+  await send('把文章存到知乎');
+  await main.waitFor('.tool-request ::-p-text(把文章「夜里的港口」存为知乎的草稿)');
+  await main.click('.interaction-bar button ::-p-text(确认)');
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard[1]).toContain('draftUrl');
+  const taken = 'data:image/png;base64,'.length + file.toString('base64').length;
+  expect(sites.saved).toMatchObject([
+    { title: article.title, html: expect.stringContaining(`src="/taken/${taken}"`) },
+  ]);
 });

@@ -66,6 +66,6 @@ export const SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT = [
   'The user only needs browser-based platform research, not full video production.',
   '',
   '1. Use the browser MCP: navigate, then get_web_content; use click_element for clicks, not inject_script without a return value.',
-  '2. Update research.md with the findings and reply with a brief summary.',
+  '2. Only reply with the findings.',
   '3. Do not delegate viralWriter or dispatch the full planning pipeline unless the user explicitly asks.',
 ].join('\n');

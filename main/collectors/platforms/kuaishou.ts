@@ -6,6 +6,7 @@ import {
   type KsPhotoPreview,
   SOCIAL_PLATFORMS,
 } from '../../../common/collectors';
+import { messageOf } from '../../../common/errors';
 import { presentFields } from '../../../common/json';
 import { translateMain } from '../../requests';
 import { checkBrowser, type PageScriptResult, withPage } from '../browser';
@@ -87,8 +88,14 @@ export class KsDownloadService extends PostDownloadService<KsCollectedItem> {
       labelOf: ({ preview }) => preview.title,
       async download({ preview, media }) {
         const paths: string[] = [];
+        const isOnlyCover = media.every(({ type }) => type === 'cover');
         for (const [index, item] of media.entries()) {
-          paths.push(await downloadItemMedia(preview, item, index + 1, run));
+          try {
+            paths.push(await downloadItemMedia(preview, item, index + 1, run));
+          } catch (error) {
+            if (item.type !== 'cover' || isOnlyCover || run.signal.aborted) throw error;
+            console.warn(`[KsDownload] The cover of ${preview.photoId} is missing:`, messageOf(error));
+          }
         }
         return { id: preview.photoId, title: preview.title, paths };
       },

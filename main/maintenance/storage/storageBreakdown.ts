@@ -13,7 +13,10 @@ import { measureMemoryDb } from './memoryDbCategories';
 import { memoryDbFilesSize } from './memoryDbFiles';
 import { scanProjectFolders } from './scanProjectFolders';
 
-const SETTINGS_FILE_NAMES = ['settings.json', 'secrets.enc', 'browser-control-secrets.json'];
+const SETTINGS_FILE_NAMES = [
+  ...['settings.json', 'secrets.enc'],
+  ...['browser-control-secrets.json', 'browser-control-choice.json'],
+];
 /** Entries of the app folder that have a category of their own. */
 const NAMED_ENTRIES = [
   ...['projects', 'skills', 'models', 'output', 'chats', 'memory.db', 'memory.db-wal', 'memory.db-shm'],

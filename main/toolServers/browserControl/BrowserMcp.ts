@@ -6,6 +6,7 @@ import type { BrowserMcpStatus } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import { BROWSER_PATH, DEFAULT_PORT } from '../../../platform/browser-control/protocol';
 import { app } from '../../../platform/desktop';
+import { getAppDir } from '../../folders';
 import { serviceConfig } from '../../service-config';
 import { freePort } from './freePort';
 import { loadToken } from './loadToken';
@@ -138,7 +139,12 @@ export class BrowserMcp extends EventEmitter<{ restarted: [{ port: number; url: 
     const script = join(programFolder(), 'server', 'index.bundle.mjs');
     const child = spawn(process.execPath, [script], {
       cwd: dirname(script),
-      env: { ...process.env, MCP_PORT: String(this.port), BROWSER_MCP_TOKEN: this.token },
+      env: {
+        ...process.env,
+        MCP_PORT: String(this.port),
+        BROWSER_MCP_TOKEN: this.token,
+        BROWSER_MCP_CHOICE_FILE: join(getAppDir(), 'browser-control-choice.json'),
+      },
       // It ends when its input does: also when this process is killed.
       stdio: 'pipe',
       windowsHide: true,

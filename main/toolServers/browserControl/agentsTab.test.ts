@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -40,4 +40,42 @@ test('the user is asked once for each site of a project, and the model has no sa
 
   await forgetAllowedSites('own');
   expect(await asks('https://example.com/')).toBe(true);
+});
+
+test('the pictures that an article names go along with it, those of the project alone', async () => {
+  const png = Buffer.from('\x89PNG sea', 'latin1');
+  for (const project of ['own', 'other']) {
+    const folder = join(process.env.HOME!, '.tessaloom/projects', project, 'assets/images');
+    mkdirSync(folder, { recursive: true });
+    for (const name of ['sea (1).png', '港口.png']) writeFileSync(join(folder, name), png);
+    writeFileSync(join(folder, 'notes.png'), 'no picture');
+  }
+  const pack = async (markdown: string, coverImage?: string) => {
+    const article = { title: 'Sea', markdown, coverImage, imageData: [{ originalPath: 'x' }] };
+    const sent = await withAgentsTab('publish_article', { targets: ['zhihu'], article }, own);
+    return (sent as { article: unknown }).article;
+  };
+  const picture = { base64: png.toString('base64'), mimeType: 'image/png' };
+  const text =
+    '![](<assets/images/sea (1).png>) <img src="asset://own/images/港口.png"> ![](https://x.test/a.png)';
+  expect(await pack(text, 'assets/images/港口.png')).toEqual({
+    title: 'Sea',
+    markdown:
+      '![](assets/images/sea%20%281%29.png) <img src="asset://own/images/港口.png"> ![](https://x.test/a.png)',
+    coverImage: 'assets/images/港口.png',
+    imageData: [
+      { originalPath: 'assets/images/港口.png', ...picture },
+      { originalPath: 'assets/images/sea%20%281%29.png', ...picture },
+      { originalPath: 'asset://own/images/港口.png', ...picture },
+    ],
+  });
+  for (const address of [
+    'assets/images/gone.png',
+    'assets/images/notes.png',
+    'asset://other/images/港口.png',
+    '../other/assets/images/港口.png',
+    join(process.env.HOME!, '.tessaloom/projects/other/assets/images/港口.png'),
+  ]) {
+    await expect(pack(`![](${address})`)).rejects.toThrow(address.split('/').at(-1));
+  }
 });

@@ -17,7 +17,12 @@ export async function asksForBrowser(tool: string, input: object, run: RequestCo
 export async function withAgentsTab(tool: string, input: object, run: RequestContext): Promise<object> {
   const site = siteToOpen(tool, input);
   if (site) await allowSite(projectOf(run), site);
-  return { ...input, tab: 'agents', sites: await readAllowedSites(projectOf(run)) };
+  const call = { ...input, tab: 'agents', sites: await readAllowedSites(projectOf(run)) };
+  if (tool !== 'publish_article' || !('article' in input)) return call;
+  // Nobody waits for the reader of Markdown when the studio starts.
+  const { withOwnPictures } = await import('./withOwnPictures');
+  const work = { projectId: projectOf(run), episodeId: run.text('episodeId') };
+  return { ...call, article: await withOwnPictures(input.article, work) };
 }
 
 /** Of the tools only one names a site. An address that is none leads nowhere. */

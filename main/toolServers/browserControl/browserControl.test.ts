@@ -94,6 +94,31 @@ test('the server is there again after it died, and ends with the studio', async 
   await expect(fetch(serverUrl)).rejects.toThrow();
 });
 
+test('a server that is gone before it has answered may have published the article', async () => {
+  await browserMcp.start();
+  const command = `http://127.0.0.1:${port}/mcp`;
+  const config = { name: 'browser-control', transport: 'sse' as const, args: '', command };
+  const gone = [
+    () => ask('mcp:disconnect', { name: 'browser-control' }),
+    () => (Reflect.get(browserMcp, 'serverProcess') as ChildProcess).kill('SIGKILL'),
+  ];
+  for (const go of gone) {
+    await ask('mcp:connect', { config });
+    const args = { targets: ['zhihu'], article: { title: 'Sea', markdown: 'Sea' } };
+    const answer = ask('mcp:callTool', {
+      serverName: 'browser-control',
+      toolName: 'publish_article',
+      args,
+    });
+    // By then it looks for the browser.
+    await sleep(500);
+    await go();
+    expect(await answer).toMatchObject({ success: false, code: 'TOOL_UNANSWERED' });
+  }
+  await ask('mcp:disconnect', { name: 'browser-control' });
+  await browserMcp.stop();
+});
+
 test('a server that has ended is started by whoever connects to it', async () => {
   const command = `http://127.0.0.1:${port}/mcp`;
   const config = { name: 'browser-control', transport: 'sse' as const, args: '', command };

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../errors';
-import type { BrowserLink } from './BrowserLink';
+import type { Browser } from './BrowserLink';
 import { SiteRefused, siteOf } from './sites';
 
 /** A page that loads for longer can be read all the same. */
@@ -25,7 +25,7 @@ interface RunOptions {
 /** One of the tabs that belong to the studio, in the user's browser. */
 export class StudioTab {
   constructor(
-    private readonly browser: BrowserLink,
+    private readonly browser: Browser,
     private readonly name: string,
     readonly signal?: AbortSignal,
     /** The sites that may be read and touched, as `siteOf` names them; all without this. */

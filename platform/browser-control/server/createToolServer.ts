@@ -40,10 +40,8 @@ export function createToolServer(browser: BrowserLink): Server {
     try {
       const tool = BROWSER_TOOLS.find((tool) => tool.name === name);
       if (!tool) throw new Error(`There is no tool "${name}".`);
-      const openTab = (name: string, end: AbortSignal = signal) =>
-        new StudioTab(browser, name, AbortSignal.any([signal, end]));
       const { tab: tabName, sites } = TabArguments.parse(args);
-      const context = { browser, openTab, tab: new StudioTab(browser, tabName, signal, sites), sites };
+      const context = { browser, tab: new StudioTab(browser, tabName, signal, sites), sites, signal };
       return { content: await tool.run(tool.input.parse(args), context) };
     } catch (error) {
       return { isError: true, content: [{ type: 'text', text: explain(error) }] };

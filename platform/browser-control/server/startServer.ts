@@ -5,16 +5,22 @@ import { json } from 'node:stream/consumers';
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { WebSocketServer } from 'ws';
 import { BROWSER_PATH, EXTENSION_ID, EXTENSION_PATH, SERVER_NAME } from '../protocol';
+import type { Visitor } from './BrowserChoice';
 import { BrowserLink } from './BrowserLink';
 import { createToolServer } from './createToolServer';
 
 /** A file of 80 MiB, as text, on its way from a page. */
 const LARGEST_MESSAGE = 256 * 1024 ** 2;
+const COOKIE = 'tessaloom-browser';
+/** An extension gets it back only so. Browsers keep none for longer than 400 days. */
+const COOKIE_RULES = `Path=${EXTENSION_PATH}; HttpOnly; Secure; SameSite=None; Max-Age=${400 * 24 * 3600}`;
 
 export interface ServerOptions {
   /** Any free one for 0. */
   port: number;
   token: string;
+  /** Keeps which browser publishes. */
+  choiceFile?: string;
 }
 
 export interface RunningServer {
@@ -24,8 +30,8 @@ export interface RunningServer {
 }
 
 /** Tool clients on one side, the extension in the user's browser on the other. Only who knows the token is answered. */
-export async function startServer({ port, token }: ServerOptions): Promise<RunningServer> {
-  const browser = new BrowserLink(token);
+export async function startServer({ port, token, choiceFile }: ServerOptions): Promise<RunningServer> {
+  const browser = new BrowserLink(token, choiceFile);
   const sessions = new Map<string, SSEServerTransport>();
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -67,13 +73,20 @@ export async function startServer({ port, token }: ServerOptions): Promise<Runni
     maxPayload: LARGEST_MESSAGE,
     perMessageDeflate: false,
   });
-  server.on('upgrade', (request, socket, head) => {
+  const visitors = new WeakMap<IncomingMessage, Visitor>();
+  sockets.on('headers', (headers, request) => {
+    headers.push(`Set-Cookie: ${COOKIE}=${visitors.get(request)?.id}; ${COOKIE_RULES}`);
+  });
+  server.on('upgrade', async (request, socket, head) => {
+    socket.on('error', () => socket.destroy());
     const isExtension = request.headers.origin === `chrome-extension://${EXTENSION_ID}`;
     if (!isExtension || request.url !== EXTENSION_PATH) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, socket, head, (connection) => browser.meet(connection));
+    const visitor = await browser.recognize(readCookie(request));
+    visitors.set(request, visitor);
+    sockets.handleUpgrade(request, socket, head, (connection) => browser.meet(connection, visitor));
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -92,6 +105,10 @@ export async function startServer({ port, token }: ServerOptions): Promise<Runni
 
 function refuse(response: ServerResponse, status: number): void {
   response.writeHead(status).end();
+}
+
+function readCookie({ headers }: IncomingMessage): string | undefined {
+  return new RegExp(`(?:^|; *)${COOKIE}=([\\w-]{1,64})(?:;|$)`).exec(headers.cookie ?? '')?.[1];
 }
 
 function knowsToken({ headers }: IncomingMessage, token: string): boolean {

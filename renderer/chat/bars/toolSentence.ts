@@ -1,6 +1,6 @@
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { toolTitle } from '../parts/read/toolKinds';
 
 type Arguments = Record<string, unknown>;
@@ -22,6 +22,15 @@ const openSite: Sentence = ({ url }) => {
   const address = textOf(url) ?? '';
   return URL.canParse(address) ? ['site', { host: new URL(address).host }] : undefined;
 };
+
+/** Where it goes, and whether everybody can read it there. */
+function publishArticle({ targets, mode, article }: Arguments): ReturnType<Sentence> {
+  const ids = Array.isArray(targets) ? targets.map(String) : [];
+  const names = ids.map((id) => t(`publishing.platformNames.${id}`, { defaultValue: shorten(id) }));
+  const title = (isPlainObject(article) && textOf(article.title)?.trim()) || '';
+  const platforms = new Intl.ListFormat(uiLanguage()).format(names);
+  return [mode === 'direct' ? 'publish' : 'saveDraft', { quote: shorten(title), platforms }];
+}
 
 /** The tools that ask before they work. */
 const SENTENCES: Readonly<Record<string, Sentence>> = {
@@ -45,7 +54,7 @@ const SENTENCES: Readonly<Record<string, Sentence>> = {
   generate_audio: quoting('voice', 'input'),
   generate_ppt: quoting('slides', 'title'),
   social_download: quoting('download', 'platform'),
-  publish_article: ({ article }) => quoting('publish', 'title')(isPlainObject(article) ? article : {}),
+  publish_article: publishArticle,
   navigate: openSite,
 };
 

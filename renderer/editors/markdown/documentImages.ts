@@ -1,6 +1,6 @@
 import { projectFilePageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
-import { decodeAddress, toLocalPath } from '../../../common/paths';
+import { localPathOf } from '../../../common/paths';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
 import { mediaPageUrl, useToastStore } from '../../widgets';
@@ -16,9 +16,8 @@ export function documentImageUrl(address: string, folder = ''): string {
 /** The same for a picture that lies on this machine; nothing for any other. */
 export function localImageUrl(address: string, projectId: string, folder = ''): string | undefined {
   if (/^(asset|projectfile):\/\/|^\/~/i.test(address)) return mediaPageUrl(address);
-  const path = address.startsWith('file://') ? toLocalPath(address) : decodeAddress(address);
-  // One letter before the colon is a drive.
-  if (!path || /^[a-z][a-z0-9+.-]+:/i.test(path)) return undefined;
+  const path = localPathOf(address);
+  if (!path) return undefined;
   const isAbsolute = /^([a-z]:)?[/\\]/i.test(path);
   return projectFilePageUrl(projectId, isAbsolute ? path : resolveRelative(folder, path));
 }

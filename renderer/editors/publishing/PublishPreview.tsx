@@ -1,6 +1,7 @@
 import { FileText, RefreshCw } from 'lucide-react';
 import { type ReactNode, useCallback } from 'react';
 import { messageOf } from '../../../common/errors';
+import { htmlImagesToMarkdown } from '../../../common/markdown/articlePictures';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import { type Place, type ProjectRecord, placeFields, placeKey } from '../../../common/project';
 import { ARTICLE_STEP } from '../../../common/workflow';
@@ -15,7 +16,6 @@ import { useSaveShortcut } from '../documents/useSaveShortcut';
 import { useTextDocument } from '../documents/useTextDocument';
 import { useTextDocuments } from '../documents/useTextDocuments';
 import { localImageUrl } from '../markdown/documentImages';
-import { htmlImagesToMarkdown } from './articlePictures';
 import { PublishPanel } from './PublishPanel';
 import { packArticle } from './packArticle';
 import { publicationOf, usePublications } from './usePublications';

@@ -3,11 +3,16 @@ import { useTranslation } from '../../language';
 import { openExternal } from '../../stores';
 import { Button } from '../../widgets';
 import {
+  canTryAgain,
   nameOfPlatform,
   type Publication,
   type PublishTargetResult,
   usePublications,
 } from './usePublications';
+
+const toneOf = ({ success, uncertain }: PublishTargetResult) =>
+  success ? 'success' : uncertain ? 'warning' : 'danger';
+const SIGNS = { success: '✓', warning: '?', danger: '✗' };
 
 /** How it ended on each platform. */
 export function PublishResults({ place, publication }: { place: Place; publication: Publication }) {
@@ -15,8 +20,9 @@ export function PublishResults({ place, publication }: { place: Place; publicati
   const platforms = usePublications((state) => state.platforms);
   const { results } = publication;
   if (results.length === 0) return null;
-  const failed = results.filter(({ success }) => !success).map(({ target }) => target);
-  const said = ({ success, draftUrl, error }: PublishTargetResult) => {
+  const failed = results.filter(canTryAgain).map(({ target }) => target);
+  const said = ({ success, uncertain, draftUrl, error }: PublishTargetResult) => {
+    if (uncertain) return t('publishing.uncertain');
     if (success) return t(draftUrl ? 'publishing.draftSaved' : 'publishing.published');
     return error || t('publishing.unknownError');
   };
@@ -25,11 +31,11 @@ export function PublishResults({ place, publication }: { place: Place; publicati
       <h3>{t('publishing.results')}</h3>
       <ul>
         {results.map((result) => {
-          const { target, success, draftUrl } = result;
+          const { target, draftUrl } = result;
           return (
-            <li key={target} data-failed={!success || undefined}>
+            <li key={target} data-tone={toneOf(result)}>
               <span>
-                {success ? '✓' : '✗'} <strong>{nameOfPlatform(platforms, target)}</strong> {said(result)}
+                {SIGNS[toneOf(result)]} <strong>{nameOfPlatform(platforms, target)}</strong> {said(result)}
               </span>
               {draftUrl && (
                 <Button tone="quiet" onClick={() => void openExternal(draftUrl)}>

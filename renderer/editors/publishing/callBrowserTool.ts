@@ -5,15 +5,15 @@ import { t } from '../../language';
 /** The tool was not reached, or did not answer. */
 export class ToolCallFailed extends Error {}
 
+/** It was asked, and the work may have been done. */
+export class ToolUnanswered extends ToolCallFailed {}
+
 /** Calls a tool of the user's browser, and reads the JSON that it answers. */
 export async function callBrowserTool(toolName: string, args: Record<string, unknown>): Promise<unknown> {
   const answer = await appBridge.mcp.callTool({ serverName: BROWSER_CONTROL_SERVER_NAME, toolName, args });
   if (!answer.success) {
-    // Asked, and never answered: the work may have been done.
-    const isUnanswered = answer.code === 'TOOL_UNANSWERED';
-    throw new ToolCallFailed(
-      isUnanswered ? t('publishing.unanswered') : answer.error || t('publishing.requestFailed'),
-    );
+    if (answer.code === 'TOOL_UNANSWERED') throw new ToolUnanswered(t('publishing.unanswered'));
+    throw new ToolCallFailed(answer.error || t('publishing.requestFailed'));
   }
   const { result } = answer.data;
   const text = textOf(result);

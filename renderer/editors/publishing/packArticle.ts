@@ -1,7 +1,7 @@
+import { withPictureAddresses } from '../../../common/markdown/articlePictures';
 import { baseNameOf, decodeAddress } from '../../../common/paths';
 import { t, uiLanguage } from '../../language';
 import { localImageUrl } from '../markdown/documentImages';
-import { withPictureAddresses } from './articlePictures';
 
 /** An article as "publish_article" takes it. */
 export interface PackedArticle {

@@ -18,6 +18,12 @@ test.each<[string, IpcResult<{ result: unknown }>, string, string[]]>([
     [],
   ],
   [
+    'one may have it, the other has a draft',
+    results({ target: 'a', success: false, uncertain: true }, { target: 'b', success: false, draftUrl: 'x' }),
+    `b；a: ${t('publishing.uncertainText')}`,
+    [],
+  ],
+  [
     'one refuses',
     results({ target: 'a', success: true }, { target: 'b', success: false }),
     'partlyText',
@@ -25,7 +31,7 @@ test.each<[string, IpcResult<{ result: unknown }>, string, string[]]>([
   ],
   ['nobody says anything', results(), 'allFailed', ['a', 'b']],
   ['an answer that is none', texts('<html>'), 'noAnswer', ['a', 'b']],
-  ['nobody knows', ipcFail('timed out', 'TOOL_UNANSWERED'), 'unanswered', ['a', 'b']],
+  ['nobody knows', ipcFail('timed out', 'TOOL_UNANSWERED'), 'unanswered', []],
   ['the tool gives a reason', texts('No browser', { isError: true }), 'No browser', ['a', 'b']],
   ['the server is away', ipcFail('not connected'), 'not connected', ['a', 'b']],
 ])('published: %s', async (_, answer, text, left) => {

@@ -1,9 +1,9 @@
 import { create } from 'zustand';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
-import { t } from '../../language';
+import { t, uiLanguage } from '../../language';
 import { showNotification } from '../../stores';
-import { callBrowserTool, ToolCallFailed } from './callBrowserTool';
+import { callBrowserTool, ToolCallFailed, ToolUnanswered } from './callBrowserTool';
 import type { PackedArticle } from './packArticle';
 
 export interface PublishPlatform {
@@ -15,6 +15,8 @@ export interface PublishPlatform {
 export interface PublishTargetResult {
   target: string;
   success: boolean;
+  /** The platform has not confirmed it, and may have the article. */
+  uncertain?: boolean;
   error?: string;
   /** Where the saved draft can be seen. */
   draftUrl?: string;
@@ -85,18 +87,23 @@ export const usePublications = create<Publications>()((set, get) => ({
     change(place, { isPublishing: true, results: [], outcome: undefined });
     let results: PublishTargetResult[] = [];
     let outcome: Outcome;
+    let left = targets;
     try {
       const article = await pack();
       results = readResults(await callBrowserTool('publish_article', { targets, mode, article }));
       outcome = outcomeOf(results, get().platforms);
+      // Another press must not bring the article to a platform that has it.
+      const settled = results.filter((result) => !canTryAgain(result)).map(({ target }) => target);
+      left = targets.filter((target) => !settled.includes(target));
     } catch (error) {
       console.error('[PublishPreview] Error publishing:', error);
       const text = messageOf(error, t('publishing.requestError'));
-      outcome = { tone: 'danger', title: t('publishing.failed'), text };
+      const isUnknown = error instanceof ToolUnanswered;
+      outcome = isUnknown
+        ? { tone: 'warning', title: t('publishing.uncertain'), text }
+        : { tone: 'danger', title: t('publishing.failed'), text };
+      if (isUnknown) left = [];
     }
-    // Another press must not bring the article to a platform that has it.
-    const done = results.filter(({ success }) => success).map(({ target }) => target);
-    const left = targets.filter((target) => !done.includes(target));
     change(place, { isPublishing: false, results, outcome, targets: left });
     showNotification(outcome.title, outcome.text);
   },
@@ -104,6 +111,11 @@ export const usePublications = create<Publications>()((set, get) => ({
 
 export function publicationOf(publications: Publications['publications'], place: string): Publication {
   return publications[place] ?? NEW;
+}
+
+/** The platform surely has nothing of the article. */
+export function canTryAgain({ success, uncertain, draftUrl }: PublishTargetResult): boolean {
+  return !success && !uncertain && !draftUrl;
 }
 
 export function nameOfPlatform(platforms: readonly PublishPlatform[], target: string): string {
@@ -122,9 +134,10 @@ function readPlatforms(answer: unknown): PublishPlatform[] {
 }
 
 function readResults(answer: unknown): PublishTargetResult[] {
-  return listIn(answer, 'results').map(({ target, success, error, draftUrl }) => ({
+  return listIn(answer, 'results').map(({ target, success, uncertain, error, draftUrl }) => ({
     target: String(target),
     success: success === true,
+    ...(uncertain === true && { uncertain }),
     ...(typeof error === 'string' && { error }),
     ...(typeof draftUrl === 'string' && { draftUrl }),
   }));
@@ -139,18 +152,22 @@ export function outcomeOf(
   results: readonly PublishTargetResult[],
   platforms: readonly PublishPlatform[],
 ): Outcome {
-  const failed = results.filter(({ success }) => !success);
-  const done = results.length - failed.length;
+  const nameOf = ({ target }: PublishTargetResult) => nameOfPlatform(platforms, target);
+  const uncertain = results.filter((result) => result.uncertain);
+  const refused = results.filter((result) => !result.success && !result.uncertain);
+  const [done, failed] = [results.length - refused.length - uncertain.length, refused.length];
+  const names = new Intl.ListFormat(uiLanguage()).format(uncertain.map(nameOf));
+  const lookFirst = names ? [`${names}: ${t('publishing.uncertainText')}`] : [];
   if (done === 0) {
-    const reasons = failed.map(({ target, error }) =>
-      [nameOfPlatform(platforms, target), error].filter(Boolean).join(': '),
-    );
-    const text = reasons.join('；') || t('publishing.allFailed');
-    return { tone: 'danger', title: t('publishing.failed'), text };
+    const reasons = refused.map((result) => [nameOf(result), result.error].filter(Boolean).join(': '));
+    const text = [...reasons, ...lookFirst].join('；') || t('publishing.allFailed');
+    return names
+      ? { tone: 'warning', title: t('publishing.uncertain'), text }
+      : { tone: 'danger', title: t('publishing.failed'), text };
   }
-  if (failed.length > 0) {
-    const text = t('publishing.partlyText', { done, failed: failed.length });
-    return { tone: 'warning', title: t('publishing.partly'), text };
-  }
-  return { tone: 'success', title: t('publishing.succeeded'), text: t('publishing.succeededText', { done }) };
+  const count = t(failed > 0 ? 'publishing.partlyText' : 'publishing.succeededText', { done, failed });
+  const text = [count, ...lookFirst].join('；');
+  return done < results.length
+    ? { tone: 'warning', title: t('publishing.partly'), text }
+    : { tone: 'success', title: t('publishing.succeeded'), text };
 }

@@ -1,4 +1,4 @@
-/** Runs in the page: presses the button that bears just this text. Answers whether there is one. */
+/** Runs in the page: presses the button that bears just this text. Answers whether there is one that can be pressed. */
 export function pressButton(text: string): boolean {
   const buttons = document.querySelectorAll<HTMLElement>('button, [role="button"], a');
   const found = Array.from(buttons).filter(
@@ -6,6 +6,7 @@ export function pressButton(text: string): boolean {
   );
   // In a question that the page asks last, the button stands behind all others.
   const button = found.at(-1);
-  button?.click();
-  return Boolean(button);
+  if (!button || button.matches(':disabled, [disabled], [aria-disabled="true"]')) return false;
+  button.click();
+  return true;
 }

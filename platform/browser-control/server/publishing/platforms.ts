@@ -13,7 +13,7 @@ export interface PublishingPlatform {
   /** Where title and text go, as CSS selectors. */
   title: string;
   text: string;
-  /** What is pressed, button by button, and by what address or words the site confirms it. */
+  /** What is pressed, button by button, and by what words or address the site confirms it. */
   draft: Finish;
   /** Absent where the site wants a human for it. */
   direct?: Finish;
@@ -21,7 +21,10 @@ export interface PublishingPlatform {
 
 export interface Finish {
   buttons: string[];
-  confirmed: RegExp;
+  /** On the page, and not the article's own. */
+  words?: RegExp;
+  /** The path of the article's address. */
+  path?: RegExp;
 }
 
 export const PUBLISHING_PLATFORMS: PublishingPlatform[] = [
@@ -33,8 +36,8 @@ export const PUBLISHING_PLATFORMS: PublishingPlatform[] = [
     title: 'textarea[placeholder*="标题"]',
     text: '.public-DraftEditor-content, .ProseMirror',
     // It saves by itself.
-    draft: { buttons: [], confirmed: /^https:\S+\/p\/\d+\/edit|草稿已保存/ },
-    direct: { buttons: ['发布'], confirmed: /^https:\S+\/p\/\d+(\?\S*)?\n/ },
+    draft: { buttons: [], words: /草稿已保存/, path: /^\/p\/\d+\/edit/ },
+    direct: { buttons: ['发布'], path: /^\/p\/\d+\/?$/ },
   },
   {
     id: 'weixin',
@@ -45,7 +48,7 @@ export const PUBLISHING_PLATFORMS: PublishingPlatform[] = [
       'https://mp.weixin.qq.com/cgi-bin/appmsg?t=media/appmsg_edit_v2&action=edit&isNew=1&type=77&lang=zh_CN&token={token}',
     title: '#title',
     text: '.ProseMirror',
-    draft: { buttons: ['保存为草稿'], confirmed: /已保存|保存成功/ },
+    draft: { buttons: ['保存为草稿'], words: /已保存|保存成功/ },
   },
   {
     id: 'bilibili',
@@ -54,7 +57,7 @@ export const PUBLISHING_PLATFORMS: PublishingPlatform[] = [
     editor: 'https://member.bilibili.com/york/read-editor',
     title: 'textarea[placeholder*="标题"], input[placeholder*="标题"]',
     text: '.ql-editor, .ProseMirror',
-    draft: { buttons: ['存草稿'], confirmed: /草稿已?保存|保存成功|已存草稿/ },
-    direct: { buttons: ['发布'], confirmed: /发布成功|提交成功|投稿成功/ },
+    draft: { buttons: ['存草稿'], words: /草稿已?保存|保存成功|已存草稿/ },
+    direct: { buttons: ['发布'], words: /发布成功|提交成功|投稿成功/ },
   },
 ];

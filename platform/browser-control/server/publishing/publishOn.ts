@@ -1,13 +1,18 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { BrowserAway } from '../BrowserLink';
 import { fillInput } from '../page/fillInput';
 import { pasteArticle } from '../page/pasteArticle';
 import { pressButton } from '../page/pressButton';
+import { readWithout } from '../page/readWithout';
+import { repeatWhenBack } from '../repeatWhenBack';
 import type { StudioTab } from '../StudioTab';
 import type { Finish, PublishingPlatform } from './platforms';
 
 export interface PublishResult {
   target: string;
   success: boolean;
+  /** The button was pressed, and no confirmation came: the article may be there. */
+  uncertain?: true;
   error?: string;
   draftUrl?: string;
 }
@@ -20,7 +25,7 @@ export interface RichArticle {
 
 const EDITOR_MS = 15_000;
 const BUTTON_MS = 5000;
-const CONFIRMATION_MS = 10_000;
+const CONFIRMATION_MS = 60_000;
 
 /** Does in the platform's editor what a user would do. Only what the site itself confirms counts as done. */
 export async function publishOn(
@@ -30,21 +35,27 @@ export async function publishOn(
   tab: StudioTab,
 ): Promise<PublishResult> {
   const { id: target, name } = platform;
-  await tab.open(await findEditor(platform, tab));
+  await repeatWhenBack(async () => tab.open(await findEditor(platform, tab)));
   const isThere = (selectors: string[]) => selectors.every((selector) => document.querySelector(selector));
   if (!(await until(tab, () => tab.run(isThere, [platform.title, platform.text]), EDITOR_MS))) {
     throw new Error(`没有找到${name}的编辑器：请在浏览器里看看，可能需要登录或验证。`);
   }
-  await tab.run(fillInput, platform.title, title);
-  await tab.run(pasteArticle, platform.text, html, text);
-
+  await repeatWhenBack(() => tab.run(fillInput, platform.title, title));
   const finish = (mode === 'direct' && platform.direct) || platform.draft;
-  await press(finish, platform, tab);
+  await repeatWhenBack(() => tab.run(pasteArticle, platform.text, html, text)).catch((error) => {
+    // The page may have it, and saves by itself.
+    if (finish.buttons.length > 0 || !(error instanceof BrowserAway)) throw error;
+  });
+  await press(finish.buttons, platform, tab);
+  const address = await waitForConfirmation(finish, platform, title, tab);
+  if (!address) {
+    const error = `${name}没有确认。页面还在浏览器里打开着：请先去那里看看。`;
+    return { target, success: false, uncertain: true, error };
+  }
   if (finish !== platform.draft) return { target, success: true };
-  const draftUrl = await tab.run(() => location.href);
-  if (mode === 'draft') return { target, success: true, draftUrl };
+  if (mode === 'draft') return { target, success: true, draftUrl: address };
   const error = `草稿已保存。${name}发表前要由管理员扫码确认：请在浏览器里完成。`;
-  return { target, success: false, error, draftUrl };
+  return { target, success: false, error, draftUrl: address };
 }
 
 async function findEditor({ name, editor, startPage }: PublishingPlatform, tab: StudioTab): Promise<string> {
@@ -55,37 +66,49 @@ async function findEditor({ name, editor, startPage }: PublishingPlatform, tab: 
   return editor.replace('{token}', encodeURIComponent(token));
 }
 
-async function press(
-  { buttons, confirmed }: Finish,
-  { name, text }: PublishingPlatform,
-  tab: StudioTab,
-): Promise<void> {
-  for (const button of buttons) {
-    if (!(await until(tab, () => tab.run(pressButton, button), BUTTON_MS))) {
-      throw new Error(`${name}的页面上没有“${button}”按钮：请在浏览器里完成。`);
-    }
+/** Fails as long as surely nothing was pressed. */
+async function press(buttons: string[], { name }: PublishingPlatform, tab: StudioTab): Promise<void> {
+  for (const [index, button] of buttons.entries()) {
+    const pressOnce = () =>
+      // The link broke, or the page went on to another one: by then it may have been pressed, and once is enough.
+      tab.run(pressButton, button).catch((error) => (error instanceof BrowserAway ? error : true));
+    const pressed = await until(tab, pressOnce, BUTTON_MS);
+    if (pressed === true) continue;
+    if (index > 0) return;
+    throw pressed || new Error(`${name}的页面上没有“${button}”按钮：请在浏览器里完成。`);
   }
-  // The article's own words prove nothing.
-  const readRest = (editor: string) => {
-    const own = document.querySelector<HTMLElement>(editor)?.innerText;
-    const all = document.body.innerText;
-    return `${location.href}\n${own ? all.replace(own, '') : all}`;
-  };
-  const isConfirmed = await until(
-    tab,
-    async () => confirmed.test(await tab.run(readRest, text)),
-    CONFIRMATION_MS,
-  );
-  if (!isConfirmed) throw new Error(`${name}没有确认：请在浏览器里看看文章是否已保存。`);
 }
 
-async function until(tab: StudioTab, check: () => Promise<boolean>, limitMs: number): Promise<boolean> {
+/** The address of the page that confirms the article. Nothing when none does, whatever the reason. */
+function waitForConfirmation(
+  { words, path }: Finish,
+  { text }: PublishingPlatform,
+  title: string,
+  tab: StudioTab,
+): Promise<string | undefined> {
+  const check = async () => {
+    const page = await tab.run(readWithout, text, title);
+    // The user may have opened another article in this tab.
+    const isArticle = page.showsTitle && path?.test(new URL(page.address).pathname);
+    const rest = words?.test(title) ? page.rest.replaceAll(title, '') : page.rest;
+    return isArticle || words?.test(rest) ? page.address : undefined;
+  };
+  return until(tab, check, CONFIRMATION_MS).catch(() => undefined);
+}
+
+/** What `check` finds in time. */
+async function until<Found>(
+  tab: StudioTab,
+  check: () => Promise<Found>,
+  limitMs: number,
+): Promise<Found | undefined> {
   const deadline = Date.now() + limitMs;
   while (Date.now() < deadline) {
     // While the page changes to another one it cannot be asked.
-    if (await check().catch(() => false)) return true;
+    const found = await check().catch(() => undefined);
+    if (found) return found;
     tab.signal?.throwIfAborted();
     await sleep(250);
   }
-  return false;
+  return undefined;
 }

@@ -1,7 +1,11 @@
+import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { messageOf } from '../../../errors';
+import { withKeyedLock } from '../../../files';
 import { LONGEST_PUBLISHING_MS } from '../../protocol';
-import type { BrowserLink } from '../BrowserLink';
+import type { Browser } from '../BrowserLink';
+import { repeatWhenBack } from '../repeatWhenBack';
+import { StudioTab } from '../StudioTab';
 import { defineTool } from '../tools/BrowserTool';
 import { PUBLISHING_PLATFORMS, type PublishingPlatform } from './platforms';
 import { type PublishResult, publishOn, type RichArticle } from './publishOn';
@@ -9,10 +13,11 @@ import { toArticleHtml } from './toArticleHtml';
 
 /** Before the caller gives up, who would not learn then which platforms have the article. */
 const LONGEST_MS = LONGEST_PUBLISHING_MS - 15_000;
-const TOO_SLOW = '平台太慢：请在浏览器里看看文章是否已保存。';
+const TOO_SLOW = '平台太慢，文章没有发出。';
+const LEAVING_MS = 10_000;
 const LARGEST_COVER = 20 * 1024 ** 2;
 
-const isSignedIn = ({ signIn }: PublishingPlatform, browser: BrowserLink) => browser.ask('hasCookie', signIn);
+const isSignedIn = ({ signIn }: PublishingPlatform, browser: Browser) => browser.ask('hasCookie', signIn);
 
 const checkAuth = defineTool({
   name: 'check_auth',
@@ -47,28 +52,37 @@ const publishArticle = defineTool({
     mode: z.enum(['draft', 'direct']).default('draft'),
     article: ArticleInput,
   }),
-  async run({ targets, mode, article }, { browser, openTab }) {
+  async run({ targets, mode, article }, { browser, signal }) {
+    const chosen = await browser.findChosen(signal);
     const rich = enrich(article);
     // Whoever needs it hears of a failure, which may come before.
     rich.catch(() => undefined);
     const late = AbortSignal.timeout(LONGEST_MS);
-    const publish = async (target: string): Promise<PublishResult> => {
+    const end = AbortSignal.any([signal, late]);
+    const publish = async (platform: PublishingPlatform): Promise<PublishResult> => {
+      end.throwIfAborted();
+      const hasAccount = await repeatWhenBack(() => isSignedIn(platform, chosen));
+      if (!hasAccount) throw new Error(`没有登录${platform.name}。`);
+      const ready = await rich;
+      const tab = `publish ${platform.id} ${randomUUID()}`;
+      try {
+        return await publishOn(platform, ready, mode, new StudioTab(chosen, tab, end));
+      } finally {
+        // The page is the user's now, who may go on there.
+        await new StudioTab(chosen, tab, AbortSignal.timeout(LEAVING_MS)).leave().catch(() => undefined);
+      }
+    };
+    const publishInTurn = async (target: string): Promise<PublishResult> => {
       const platform = PUBLISHING_PLATFORMS.find(({ id }) => id === target);
       if (!platform) return { target, success: false, error: `没有这个平台：${target}` };
-      const tab = `publish ${target}`;
       try {
-        if (!(await isSignedIn(platform, browser))) throw new Error(`没有登录${platform.name}。`);
-        return await publishOn(platform, await rich, mode, openTab(tab, late));
+        // An editor may keep one unfinished article for all its tabs.
+        return await withKeyedLock(`publish ${target}`, () => publish(platform));
       } catch (error) {
-        // The page stays as it is, for the user to go on there.
-        await openTab(tab)
-          .leave()
-          .catch(() => undefined);
         return { target, success: false, error: late.aborted ? TOO_SLOW : messageOf(error) };
       }
     };
-    // Side by side, each in a tab of its own.
-    return { results: await Promise.all([...new Set(targets)].map(publish)) };
+    return { results: await Promise.all([...new Set(targets)].map(publishInTurn)) };
   },
 });
 

@@ -9,8 +9,8 @@ export interface ToolContext {
   tab: StudioTab;
   /** What the caller may see in the browser; everything without this. */
   sites?: readonly string[];
-  /** Another of its tabs, until the signal comes. */
-  openTab(name: string, signal?: AbortSignal): StudioTab;
+  /** The caller has lost interest. */
+  signal: AbortSignal;
 }
 
 export interface BrowserTool {

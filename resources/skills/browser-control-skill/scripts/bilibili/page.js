@@ -10,7 +10,7 @@ if (!/(^|\.)bilibili\.com$/.test(location.hostname)) return { status: 'navigatin
 
 async function ask(path, query = {}) {
   const response = await fetch(`${API}${path}?${new URLSearchParams(query)}`, { credentials: 'include' });
-  const { code, message, data } = await response.json();
+  const { code, message, data } = await readAnswer(response);
   if (SIGNED_OUT_CODES.includes(code)) stop(SIGNED_OUT);
   if (REFUSED_CODES.includes(code)) stop(NEEDS_HUMAN);
   if (code !== 0) throw new Error(message || `Code ${code}`);

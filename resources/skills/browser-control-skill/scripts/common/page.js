@@ -26,6 +26,16 @@ async function answer(work) {
   }
 }
 
+/** What a site's service says. In its place comes the page to sign in, or one that tells of a fault. */
+async function readAnswer(response) {
+  const text = await response.text();
+  // Who is taken for a machine gets an empty answer.
+  if (!text) stop(NEEDS_HUMAN);
+  if (!/^\s*</.test(text)) return JSON.parse(text);
+  if (response.status === 200) stop(SIGNED_OUT);
+  throw new Error(`HTTP ${response.status}`);
+}
+
 /** The first thing that `find` comes back with; nothing after so long. */
 async function waitFor(find, milliseconds = 8000) {
   const end = Date.now() + milliseconds;

@@ -11,24 +11,23 @@ if (!/(^|\.)douyin\.com$/.test(location.hostname)) return { status: 'navigating'
 
 async function ask(path, query = {}, { method = 'GET', api = API } = {}) {
   const address = `${api}${path}?${new URLSearchParams({ ...CLIENT, ...query })}`;
-  const text = await (await fetch(address, { method, credentials: 'include' })).text();
-  // Who is taken for a machine gets an empty answer.
-  if (!text || document.querySelector(QUESTION)) stop(NEEDS_HUMAN);
-  const found = JSON.parse(text);
+  const response = await fetch(address, { method, credentials: 'include' });
+  if (document.querySelector(QUESTION)) stop(NEEDS_HUMAN);
+  const found = await readAnswer(response);
   if (SIGNED_OUT_CODES.includes(found.status_code)) stop(SIGNED_OUT);
   if (found.status_code) throw new Error(found.status_msg || `Code ${found.status_code}`);
   return found;
 }
 
 function toItem(post) {
-  const { aweme_id, desc, author = {}, video, images, mix_info } = post;
-  const hasFilms = images?.some((picture) => picture.video);
+  const { aweme_id, desc, author, video, images, mix_info } = post;
+  const hasFilms = images?.some((picture) => picture?.video);
   return {
     aweme_id,
-    sec_user_id: author.sec_uid,
+    sec_user_id: author?.sec_uid,
     mix_id: mix_info?.mix_id,
     title: desc,
-    author: author.nickname,
+    author: author?.nickname,
     cover_url: (images?.[0]?.url_list ?? video?.cover?.url_list)?.at(-1),
     content_type: images?.length ? (hasFilms ? 'slides' : 'image') : 'video',
   };

@@ -19,7 +19,7 @@ async function ask(operationName, query, variables = {}) {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ operationName, query, variables }),
   });
-  const { data, result } = await response.json();
+  const { data, result } = await readAnswer(response);
   // 400002 asks for a drag of a puzzle piece, 109 for a sign-in.
   if (result === 400002) stop(NEEDS_HUMAN);
   if (result === 109) stop(SIGNED_OUT);

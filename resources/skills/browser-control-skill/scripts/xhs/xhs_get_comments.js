@@ -13,11 +13,11 @@ const PARAMS = {
 /** The part of the page that scrolls, and brings more. */
 const SCROLLER = '.note-scroller';
 
-function map({ id, userInfo = {}, content, likeCount, createTime, ipLocation }) {
+function map({ id, userInfo, content, likeCount, createTime, ipLocation }) {
   return {
     id,
-    user_id: userInfo.userId,
-    nickname: userInfo.nickname,
+    user_id: userInfo?.userId,
+    nickname: userInfo?.nickname,
     content,
     like_count: countOf(likeCount),
     create_time: createTime,
