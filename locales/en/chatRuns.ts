@@ -14,6 +14,7 @@ export default {
     workCut: 'What was to be written is longer than the greatest answer of the model, and is not finished.',
     writeRefused: 'The file was not written: {{reason}}',
     nothingWritten: 'No file was written.',
+    nothingToMake: 'There is nothing that could be made, and nothing new to cut.',
     notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
     notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',
     notCutIn:

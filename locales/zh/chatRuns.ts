@@ -12,6 +12,7 @@ export default {
     workCut: '要写的内容超过模型单次输出的最大长度，没有写完。',
     writeRefused: '文件没有写成：{{reason}}',
     nothingWritten: '没有写出文件。',
+    nothingToMake: '没有素材可以生成，影片也不用重剪。',
     notOrdered: '没有下单，可以在“资产节点图已生成”卡片上补齐',
     notCut: '剪辑师没有剪出影片，页面还是空白模板。请再点一次“开始剪辑”。',
     notCutIn: '影片没有变化，还没有跟上画布：{{names}}。请再点一次“开始剪辑”。',

@@ -13,6 +13,7 @@ export {
 export type { IntegrityWarning } from './checkCanvasIntegrity';
 export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
+export { findHeldUp, readMediaFacts } from './findHeldUp';
 export { outlineCanvas } from './outlineCanvas';
 export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {

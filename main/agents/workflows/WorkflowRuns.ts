@@ -35,7 +35,7 @@ import { fileOf, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { inOrderOfAgents, ordersPaidMedia, startsWorkflows, TOOL_SETS } from '../../tools';
-import { findCanvasObstacle } from './findCanvasObstacle';
+import { findCanvasObstacle, findNothingToDo } from './findCanvasObstacle';
 import { buildVideoProductionGeneratePlan, type Wish } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
@@ -129,6 +129,8 @@ export class WorkflowRuns {
       if (await this.isGenerating(placeFields(place), ['running', 'suspended'])) {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
+      const idle = await findNothingToDo(place);
+      if (idle) return refuse(idle);
       return this.dispatchVideoProductionGenerate(
         buildVideoProductionGeneratePlan(project, place, sourceStageId, await this.readWishes(place)),
       );
