@@ -60,6 +60,7 @@ export async function startConversation(): Promise<Conversation> {
     openServerTools,
     describeActiveSkills,
     describeToolServers,
+    listRuns: workflows.list,
     async checkCanvas(projectId, episodeIdHint) {
       return formatCanvasIntegrityFeedback(await validateCanvasIntegrity(projectId, { episodeIdHint }));
     },

@@ -7,7 +7,7 @@ import type { TaskRequest, TaskStarted } from './tasks';
 interface VideoRequest {
   ask: Omit<VideoRequestEcho, 'duration'> &
     Partial<Pick<VideoRequestEcho, 'duration'>> &
-    Pick<NodeOrderRequests['video:generate'], 'promptWithoutPictures'>;
+    Pick<NodeOrderRequests['video:generate'], 'promptWithoutPictures' | 'orderedFrom'>;
   answer: TaskStarted;
 }
 
@@ -75,6 +75,7 @@ export interface VideoRequests {
       nodeId?: string;
       episodeId?: string;
       label?: string;
+      orderedFrom?: NodeOrderRequests['lipSync:generate']['orderedFrom'];
     };
     answer: TaskStarted;
   };

@@ -21,20 +21,33 @@ export interface RawGraph {
   edges?: unknown;
 }
 
+/** Lists of thousands that one rule hands to the next are read once. Nobody changes them in place. */
+const collected = new WeakSet<readonly unknown[]>();
+function keep<Item>(list: Item[]): Item[] {
+  collected.add(list);
+  return list;
+}
+
 export function collectCanvasNodes(nodes: unknown): GraphNode[] {
   if (!Array.isArray(nodes)) return [];
-  return nodes.filter(isPlainObject).flatMap(({ id, type, data }) => {
-    if (typeof id !== 'string' || id === '') return [];
-    return [{ id, ...(typeof type === 'string' && { type }), ...(isPlainObject(data) && { data }) }];
-  });
+  if (collected.has(nodes)) return nodes;
+  return keep(
+    nodes.filter(isPlainObject).flatMap(({ id, type, data }) => {
+      if (typeof id !== 'string' || id === '') return [];
+      return [{ id, ...(typeof type === 'string' && { type }), ...(isPlainObject(data) && { data }) }];
+    }),
+  );
 }
 
 export function collectCanvasEdges(edges: unknown): GraphEdge[] {
   if (!Array.isArray(edges)) return [];
-  return edges.filter(isPlainObject).flatMap(({ source, target, sourceHandle }) => {
-    if (typeof source !== 'string' || typeof target !== 'string') return [];
-    return [{ source, target, ...(typeof sourceHandle === 'string' && { sourceHandle }) }];
-  });
+  if (collected.has(edges)) return edges;
+  return keep(
+    edges.filter(isPlainObject).flatMap(({ source, target, sourceHandle }) => {
+      if (typeof source !== 'string' || typeof target !== 'string') return [];
+      return [{ source, target, ...(typeof sourceHandle === 'string' && { sourceHandle }) }];
+    }),
+  );
 }
 
 export function indexById<Item extends { id: string }>(items: readonly Item[]): Map<string, Item> {

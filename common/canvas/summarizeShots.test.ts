@@ -9,9 +9,9 @@ test('each shot is told with what is still to be made for it', () => {
   const nodes = [
     { id: 'board', type: 'storyboard', data: { shots } },
     { id: 'picture', type: 'aiImage', data: { resultImageUrl: 'a.png' } },
-    { id: 'film', type: 'aiVideo', data: {} },
-    { id: 'voice', type: 'aiAudio', data: {} },
-    { id: 'song', type: 'aiMusic', data: {} },
+    { id: 'film', type: 'aiVideo', data: { prompt: '光' } },
+    { id: 'voice', type: 'aiAudio', data: { prompt: '到了' } },
+    { id: 'song', type: 'aiMusic', data: { lyrics: '啦' } },
   ];
   const link = (source: string, target: string, sourceHandle = 'source') => ({
     source,
@@ -29,5 +29,8 @@ test('each shot is told with what is still to be made for it', () => {
     { title: '码头', seconds: undefined, makes: ['voice'] },
     { makes: ['music'] },
   ]);
+  // What no press makes is not promised.
+  const heldUp = { film: { why: 'noModel' as const } };
+  expect(summarizeShots({ nodes, edges }, { heldUp })[0]?.makes).toEqual([]);
   expect(summarizeShots({ nodes: 'none', edges: null })).toEqual([]);
 });

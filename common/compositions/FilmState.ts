@@ -1,4 +1,4 @@
-import type { ShotKey } from '../canvas';
+import type { HeldUpNodes, LeftMedium, ShotKey } from '../canvas';
 
 /**
  * How near the film is: nothing cut; a canvas that has changed since the cut was made from it; a cut that no film shows
@@ -11,17 +11,19 @@ export interface FilmState {
   step: FilmStep;
   /** Its canvas has a storyboard with shots. */
   hasShots: boolean;
-  /** The media of the canvas, by nodes. */
+  /** The media of the canvas, by nodes. Those that are neither made nor named here are there. */
   media: {
     total: number;
     generating: number;
-    /** Nodes without a medium. */
+    /** Nodes without a medium, as far as the next press makes them. */
     missing: number;
-    /** Nodes whose medium is older than the words or pictures it was made from. */
+    /** The same of those whose medium is older than what it was made from, or was set back. */
     outdated: number;
-    /** Of both, those whose last order may be paid for already: only the user may order them again, on the canvas. */
-    unanswered: number;
+    /** What the film lacks, and no press for it makes. */
+    left: readonly LeftMedium[];
   };
+  /** The nodes whose own buttons are the way on: "Generate all" leaves them out, too. */
+  heldUp: HeldUpNodes;
   /** The shots that the user has added, and nothing is laid out for yet. */
   bareShots: ShotKey[];
 }

@@ -1,20 +1,28 @@
 import type { FilmState } from './FilmState';
 
+type Media = FilmState['media'];
+
 /** How many media "Start generating" would make. */
-export function mediaToMake(media: FilmState['media'] | undefined): number {
-  return media ? Math.max(0, media.missing + media.outdated - media.unanswered) : 0;
+export function mediaToMake(media: Media | undefined): number {
+  return media ? media.missing + media.outdated : 0;
+}
+
+/** How many are there as the canvas wants them. */
+export function mediaMade({ total, generating, missing, outdated, left }: Media): number {
+  return total - generating - missing - outdated - left.length;
 }
 
 /**
  * What the press is called that has made what a canvas lacks, as a text under "chat.canvasReady"; nothing when all of it
- * is made and cut.
+ * is made and cut, or when no press could make it.
  */
-export function nextGeneration({ media, step }: { media?: FilmState['media']; step?: string }) {
+export function nextGeneration({ media, step }: { media?: Media; step?: string }) {
   if (!media || media.total === 0) return undefined;
+  const hasSome = mediaMade(media) + media.outdated > 0;
   if (mediaToMake(media) > 0) {
     if (media.missing === 0) return 'generateOutdated';
-    return media.total > media.missing + media.generating ? 'generateMissing' : 'startGenerate';
+    return hasSome ? 'generateMissing' : 'startGenerate';
   }
   // The editor may have failed, or the user has made the media one by one.
-  return step === 'none' && media.generating === 0 ? 'startCut' : undefined;
+  return step === 'none' && media.generating === 0 && hasSome ? 'startCut' : undefined;
 }

@@ -64,8 +64,17 @@ export default {
       noProject: 'Please select a project first',
       summary:
         'Submitted {{submitted}}, skipped running {{generating}}, skipped not-runnable {{notRunnable}}, skipped already-success {{succeeded}}, failed {{failed}}',
-      mayBePaid:
-        'Not ordered again: {{count}}. Their last orders brought nothing but may be paid for. To make them again, retry in the node',
+      heldUp: 'Not ordered: {{count}}. {{reasons}}',
+    },
+    left: {
+      line: '{{names}}: {{reason}}.',
+      empty: 'words, a picture or a voice are missing. Fill them in on the canvas, or delete the node',
+      unanswered:
+        'the last order had no answer, and may be paid for. To order again, use the button of the node on the canvas',
+      noModel: 'there is no model to make it. Choose one in the settings',
+      noStorage: 'cloud storage is needed. Sign in first, in the settings',
+      refused: 'refused by the service{{reason}}. Change the content, or the model',
+      waits: 'to be made after {{names}}',
     },
     makeFirst: 'Not ordered. First make {{names}}',
     makeAnyway: 'Generate anyway',

@@ -123,8 +123,6 @@ export default {
       making: '{{done}} of {{total}} media made. The cut follows by itself.',
       missing: 'Still to be made: {{count}}. Nothing else will be made',
       outdated: 'Changed since they were made: {{count}}. Nothing else will be made again',
-      unanswered:
-        'Orders without an answer: {{unanswered}}. They may be paid for. To make them again, use the canvas.',
       startCut: 'Start editing',
       generateMissing: 'Make what is missing',
       generateOutdated: 'Update media',

@@ -16,6 +16,7 @@ export default {
     filesMissing:
       'The film uses files that do not exist: {{names}}. Please say once more how it should be cut.',
     nothingWritten: 'No file was written.',
+    nothingToMake: 'There is nothing that could be made, and nothing new to cut.',
     notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
     notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',
     notCutIn:

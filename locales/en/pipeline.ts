@@ -75,6 +75,7 @@ export default {
       cutAgain: 'Start editing',
       planBehind: 'The rest follows the old plan',
       syncPlan: 'Update the rest',
+      lacks: 'Not in the film: {{media}}',
       bareShots: 'New shots without media: {{count}}',
       layOut: 'Add media nodes',
       notCut: 'Nothing is cut yet: this would render an empty template.',

@@ -63,7 +63,16 @@ export default {
       noProject: '请先选择项目',
       summary:
         '已触发 {{submitted}}，运行中跳过 {{generating}}，不可执行 {{notRunnable}}，已成功跳过 {{succeeded}}，失败 {{failed}}',
-      mayBePaid: '{{count}} 个上次下单后没有结果，可能已经计费，这次没有下单。要重做，请在节点中重试',
+      heldUp: '有 {{count}} 个没有下单。{{reasons}}',
+    },
+    left: {
+      line: '{{names}}：{{reason}}',
+      empty: '还没写内容，或缺少图片、声音。请在画布上补好，或者删掉它',
+      unanswered: '上次下单后没有回应，可能已计费。要重做，请在画布上用它自己的按钮',
+      noModel: '没有可用的模型。请在设置里选一个',
+      noStorage: '要用到云存储。请先在设置里登录账号',
+      refused: '服务不接受它{{reason}}。请改它的内容，或换一个模型',
+      waits: '要等{{names}}先做好',
     },
     makeFirst: '没有下单：请先完成{{names}}',
     makeAnyway: '仍然生成',

@@ -121,7 +121,6 @@ export default {
       making: '素材已完成 {{done}} / {{total}}，全部完成后自动剪成影片',
       missing: '还差 {{count}} 个素材，可以只补这些',
       outdated: '有 {{count}} 个素材在生成之后改过内容，可以只重做这些',
-      unanswered: '有 {{unanswered}} 个素材下单后没有回应，可能已计费。要重做，请在画布上重新生成',
       startCut: '开始剪辑',
       generateMissing: '补齐素材',
       generateOutdated: '更新素材',

@@ -13,6 +13,7 @@ export default {
     writeRefused: '这一步没有完成，文件没有写好。\n{{reason}}',
     filesMissing: '影片用到的这些文件不存在：{{names}}。请再说一次要怎样剪。',
     nothingWritten: '没有写出文件。',
+    nothingToMake: '没有素材可以生成，影片也不用重剪。',
     notOrdered: '没有下单，可以在“资产节点图已生成”卡片上补齐',
     notCut: '剪辑师没有剪出影片，页面还是空白模板。请再点一次“开始剪辑”。',
     notCutIn: '影片没有变化，还没有跟上画布：{{names}}。请再点一次“开始剪辑”。',

@@ -75,6 +75,7 @@ export default {
       cutAgain: '开始剪辑',
       planBehind: '规划改过，后面还没跟上',
       syncPlan: '同步更新',
+      lacks: '影片里还缺{{media}}',
       bareShots: '有 {{count}} 个新镜头还没有素材',
       layOut: '添加素材节点',
       notCut: '还没有剪辑，现在合成的只是空白模板。',

@@ -39,8 +39,8 @@ export function checkReferences(canvas: CanvasEnvelope, cast?: Cast): IntegrityW
     .map((node) => ({ node, references: referencesOf(node) }));
 
   const byAddress = new Map(pictures.map((node) => [pictureOf(node)?.trim(), node.id]));
-  const uses = made.flatMap(({ node: { id: target }, references: { chosen, others } }) =>
-    [...chosen, ...others].flatMap(({ url, nodeId }) => {
+  const uses = made.flatMap(({ node: { id: target }, references }) =>
+    references.flatMap(({ url, nodeId }) => {
       const source = nodeId ?? (url && byAddress.get(url));
       return source ? { source, target } : [];
     }),

@@ -13,6 +13,7 @@ export {
 export type { IntegrityWarning } from './checkCanvasIntegrity';
 export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
+export { findHeldUp, readMediaFacts } from './findHeldUp';
 export { findLostShots } from './findLostShots';
 export { listUnbegunShots } from './listUnbegunShots';
 export { outlineCanvas } from './outlineCanvas';

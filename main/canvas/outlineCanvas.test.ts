@@ -35,7 +35,7 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
   const withPrompts = outlineCanvas(open, { withPrompts: true });
   expect(withPrompts).toContain('(Fog): done, asset://p/i.png\n    prompt: fog\n  - aiVideo');
   // By the name of the field that holds them.
-  expect(withPrompts).toContain('(Tune): idle\n    caption: Slow piano');
+  expect(withPrompts).toContain('(Tune): empty\n    caption: Slow piano');
   expect(outlineCanvas(open).split('\n')).toEqual([
     'storyboard b (Storyboard)',
     '1. S01, 3s: Fog “Still there.”',
@@ -44,7 +44,7 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
     '2. S02, 2s: Pier',
     '  - aiAudio s (s): done, asset://p/s.mp3, 1.23s',
     'Of no single shot:',
-    '  - aiMusic m (Tune): idle',
+    '  - aiMusic m (Tune): empty',
     '  - canvasScene n (Notes): Hard cuts',
   ]);
 });

@@ -2,11 +2,12 @@ import {
   type Canvas,
   type CanvasNode,
   collectStoryboardShots,
-  findOutdated,
-  findUnused,
   isAiNodeType,
+  madeMediumOf,
   nodeDisplayLabel,
   nodesOfShots,
+  readMediaState,
+  tellState,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
 
@@ -18,8 +19,7 @@ const MOST_NOTES = 300;
  */
 export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): string {
   const { nodes, edges } = canvas;
-  const outdated = findOutdated(canvas);
-  const unused = findUnused(canvas);
+  const media = readMediaState(canvas);
   const left = new Map(nodes.map((node) => [node.id, node]));
   const take = (ids: Iterable<string>) =>
     [...ids].flatMap((id) => {
@@ -30,12 +30,11 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
       const words = withPrompts && isAiNodeType(node.type) ? oneLine(node.data[field]) : undefined;
       // The line of a shot stands there already.
       const isNew = words && !lines.has(words);
-      return [`  - ${describeNode(node, stateOf(node))}`, ...(isNew ? [`    ${field}: ${words}`] : [])];
+      return [
+        `  - ${describeNode(node, tellState(node, media))}`,
+        ...(isNew ? [`    ${field}: ${words}`] : []),
+      ];
     });
-  const stateOf = ({ id, data }: CanvasNode) => {
-    if (unused.has(id)) return 'unused';
-    return outdated.has(id) ? 'outdated' : textOf(data.status) || 'idle';
-  };
 
   const nodesOfShot = nodesOfShots(edges);
   const boards = nodes.filter(({ type }) => type === 'storyboard');
@@ -65,7 +64,7 @@ function describeNode(node: CanvasNode, state: string): string {
     const notes = urls.find((url) => !url.startsWith('data:')) ?? oneLine(data.content)?.slice(0, MOST_NOTES);
     return notes ? `${name}: ${notes}` : name;
   }
-  const medium = textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);
+  const medium = madeMediumOf(node);
   const seconds =
     typeof data.resultDuration === 'number' && `${Math.round(data.resultDuration * 100) / 100}s`;
   return `${name}: ${[state, medium, medium && seconds].filter(Boolean).join(', ')}`;

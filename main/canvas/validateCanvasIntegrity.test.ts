@@ -50,8 +50,8 @@ test('a canvas that holds its plan has no warning', async () => {
   putCanvas(nodes, edges);
   expect(await validateCanvasIntegrity('p1')).toEqual({
     ...{ warnings: [], summary: '无 warning' },
-    nodes: { storyboard: 1, aiImage: { idle: 2 }, aiVideo: { idle: 1 } },
-    open: { aiImage: { i1: 'i1', i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
+    nodes: { storyboard: 1, aiImage: { idle: 1, empty: 1 }, aiVideo: { idle: 1 } },
+    open: { aiImage: { i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
   });
   putCanvas(nodes, edges.slice(0, 1));
   expect(await codes()).toEqual([

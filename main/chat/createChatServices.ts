@@ -17,7 +17,7 @@ import type { SupervisorServices } from './supervisor/types';
 /** The agents, and what belongs to them, as the chats use them. */
 export interface ChatAgents
   extends AgentAccess,
-    Pick<SupervisorServices, 'getOrchestrator' | 'describeToolServers' | 'checkCanvas'>,
+    Pick<SupervisorServices, 'getOrchestrator' | 'describeToolServers' | 'checkCanvas' | 'listRuns'>,
     Pick<ContextUsageServices, 'getToolServerTools'> {
   database: Database;
   memory: Memory;

@@ -181,8 +181,8 @@ test('what a new node leaves out comes from the plan, and what it says stays', a
     ],
   });
   expect(written).toMatchObject({
-    nodes: { storyboard: 1, aiImage: { idle: 3 }, aiText: { done: 1 } },
-    open: { aiImage: ['cast', 'frame', 'lost'], aiVideo: ['film'] },
+    nodes: { storyboard: 1, aiImage: { idle: 2, empty: 1 }, aiText: { done: 1 } },
+    open: { aiImage: ['cast', 'frame'], aiVideo: ['film'] },
     withoutPrompt: ['narrator', 'lost'],
   });
   const dataOf = Object.fromEntries(

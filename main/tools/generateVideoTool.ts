@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import {
   type Canvas,
-  findWaiting,
   linkSources,
   linksTo,
   type NodeOrderRequests,
   pictureOf,
+  readMediaState,
   tellPicture,
 } from '../../common/canvas';
 import { quoteNames } from '../../common/text';
@@ -58,8 +58,8 @@ export function createGenerateVideoTool(): AgentTool {
             isTextOnly = !request.imageUrls?.length;
             // Its picture could not be made. With it, the film would be paid for again; in a talk the user decides.
             const isOfRun = getContextWorkflowStep(context) !== undefined;
-            const names = isTextOnly && isOfRun && findWaiting(canvas).get(request.nodeId);
-            if (names)
+            const names = isTextOnly && isOfRun ? readMediaState(canvas).get(request.nodeId)?.waitsFor : [];
+            if (names?.length)
               throw new Error(`Not ordered: it is made from ${quoteNames(names, 'en')}. Go on without it.`);
             const prompt = await beginWithFirstFrame(request, canvas);
             Object.assign(request, isTextOnly ? { prompt } : { promptWithoutPictures: prompt });

@@ -9,6 +9,7 @@ export { createMemory, type Memory } from './memory/memory';
 export { estimateTokens } from './memory/tokens';
 export { isBrokenOff, readModelEnd } from './model/answerEnd';
 export { GatewayError as ModelFault } from './model/errors';
+export { isRefusedForGood } from './model/isPassing';
 export { refusesAllPictures } from './model/pictures';
 export { readAnswer } from './model/readAnswer';
 export { withoutThoughts } from './model/ThoughtSplitter';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../common/canvas';
+import { type CanvasEdge, type CanvasNode, normalizeCanvasNode, readMediaState } from '../../common/canvas';
 import { batchStateOf } from './batch/batchNodes';
 import { openingViewport } from './openingViewport';
 import { stepsTo } from './stepsTo';
@@ -80,7 +80,8 @@ test.each([
   ['quorvelStudio', { mode: 't2v', prompt: 'fog' }, 'notRunnable'], // without its model
   ['aiMusic', { caption: 'waltz' }, undefined],
 ])('a batch run finds %s with %o %s', (type, data, state) => {
-  expect(batchStateOf(node('a', type, { data }), false)).toBe(state);
+  const one = node('a', type, { data });
+  expect(batchStateOf(one, readMediaState({ nodes: [one] }).get('a')?.state)).toBe(state);
 });
 
 test('a canvas opens whole when that can be read, else at its first node', () => {

@@ -5,7 +5,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../bridge';
 import { type CanvasNodeType, normalizeNodeData } from '../../common/canvas';
 import type { ProjectRecord } from '../../common/project';
-import type { MediaTaskItem } from '../../common/tasks';
 import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
 import { useCanvasStore, useChatSessionStore, useProjectStore } from '../stores';
@@ -65,23 +64,21 @@ test('a film whose picture does not load says so', async () => {
 
 test('"generate all" leaves what may be paid for already to a press of its own', async () => {
   const nodes = ['lost', 'refused'].map((id) => ({ id, type: 'aiImage', data: { prompt: id, model: 'm' } }));
-  const failed = (nodeId: string, more: Partial<MediaTaskItem> = {}) =>
-    ({ id: nodeId, nodeId, projectId: 'paid', status: 'failed', request: {}, ...more }) as MediaTaskItem;
+  const media = { total: 2, generating: 0, missing: 1, outdated: 0, left: [] };
+  const film = { step: 'none' as const, hasShots: false, media, bareShots: [] };
   const bridge = installTestBridge({
     'file:exists': ipcOk({ exists: true }),
     'file:open': ipcOk({ path: '', content: JSON.stringify({ nodes, edges: [] }) }),
     'file:save': ({ content = '' }) => ipcOk({ path: '', content }),
     'image:generate': { success: true, taskId: 't' },
-    'mediaTask:getQueue': {
-      success: true,
-      tasks: [failed('lost', { mayBePaid: true }), failed('refused'), failed('refused', { mayBePaid: true })],
-    },
+    'mediaTask:getQueue': { success: true, tasks: [] },
+    'zeravuraru:filmState': ipcOk({ ...film, heldUp: { lost: { why: 'unanswered' } } }),
   });
   await useCanvasStore.getState().loadCanvas('paid');
   await runBatch('all');
   const ordered = bridge.asked.filter(([channel]) => channel === 'image:generate');
   expect(ordered).toMatchObject([['image:generate', { nodeId: 'refused' }]]);
-  expect(useToastStore.getState().toasts.at(-1)?.message).toContain('1');
+  expect(useToastStore.getState().toasts.at(-1)?.message).toContain('“lost”');
   useCanvasStore.getState().resetCanvas();
 });
 

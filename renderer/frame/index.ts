@@ -4,6 +4,7 @@ export { AddEpisodeDialog } from './episodes/EpisodeTitleDialog';
 export { FilmButton } from './film/FilmButton';
 export { StorageWarning } from './film/StorageWarning';
 export { useFilmStep } from './film/useFilmStep';
+export { useLeftMedia } from './film/useLeftMedia';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';

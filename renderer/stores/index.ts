@@ -12,7 +12,6 @@ export type {
   SfxRecommendation,
 } from './canvas/canvasFacts';
 export { exportNodeAssets } from './canvas/exportNodeAssets';
-export { findPerhapsPaid } from './canvas/followJobs';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
 export { readCast } from './canvas/orderHelpers';
 export { rememberCanvas } from './canvas/rememberCanvas';
@@ -63,13 +62,12 @@ export * from './numberFields';
 export { openExternal } from './openExternal';
 export { openToolWindowByKey } from './openToolWindow';
 export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachments';
-export { lacksStorage } from './pipeline/lacksStorage';
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
 export { resumeAssetGeneration, startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
-export { useFilmState } from './pipeline/useFilmState';
+export { readHeldUp, useFilmState } from './pipeline/useFilmState';
 export {
   chatStageList,
   isStageHidden,

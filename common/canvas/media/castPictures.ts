@@ -32,14 +32,15 @@ export function readCastPictures(
     edges.filter((edge) => shotOfLink(edge) !== undefined),
     ({ target }) => target,
   );
-  const byId = indexById(nodes);
   const boards = boardsOf.get(cast) ?? new WeakMap<GraphNode, SeenInShots>();
   boardsOf.set(cast, boards);
+  const found = new Map<string, SeenInShots | undefined>();
   const seenOn = (boardId: string) => {
-    const board = byId.get(boardId);
-    if (!board) return undefined;
-    const seen = boards.get(board) ?? findCastInShots(collectStoryboardShots(board), cast);
-    boards.set(board, seen);
+    if (found.has(boardId)) return found.get(boardId);
+    const board = nodes.find(({ id }) => id === boardId);
+    const seen = board && (boards.get(board) ?? findCastInShots(collectStoryboardShots(board), cast));
+    if (board && seen) boards.set(board, seen);
+    found.set(boardId, seen);
     return seen;
   };
   let portraits: Map<string, GraphNode> | undefined;

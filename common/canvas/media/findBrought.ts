@@ -1,7 +1,6 @@
-import { textOf } from '../../json';
 import type { GraphNode, RawGraph } from '../canvasGraph';
-import { nodeResult } from '../nodes/kinds';
-import { readGraph } from './madeFrom';
+import { madeMediumOf } from '../nodes/kinds';
+import { readGraph } from './MediaGraph';
 
 /** In place of the job, in `madeBy`. */
 const USER = 'user';
@@ -12,8 +11,6 @@ export const isOwnMedium = ({ data }: Pick<GraphNode, 'data'>) => data?.madeBy =
 const FRESH = { status: 'done', errorMessage: undefined, madeFrom: undefined, orderedFrom: undefined };
 /** What a node knows of its medium, and no agent sees. */
 const MEMORY = ['madeFrom', 'madeBy', 'orderedFrom'] as const;
-/** Their results are texts. */
-const WITHOUT_MEDIUM: readonly (string | undefined)[] = ['aiText', 'imageReversePrompt'];
 
 /**
  * After an agent's edit: what the nodes take to which it has given a medium that no job has made for them, such as the
@@ -23,13 +20,13 @@ const WITHOUT_MEDIUM: readonly (string | undefined)[] = ['aiText', 'imageReverse
 export function findBrought(before: RawGraph, after: RawGraph): ReadonlyMap<string, Record<string, unknown>> {
   const old = readGraph(before);
   const found = new Map<string, Record<string, unknown>>();
-  for (const { id, type, data = {} } of readGraph(after).byId.values()) {
-    const url = WITHOUT_MEDIUM.includes(type) ? undefined : textOf(nodeResult(type, data))?.trim();
+  for (const { id, type, data = {} } of readGraph(after).nodes) {
+    const url = madeMediumOf({ type, data });
     if (!url) continue;
-    const was = old.byId.get(id)?.data ?? {};
-    if (textOf(nodeResult(type, was))?.trim() !== url) {
+    const was = old.nodeOf(id)?.data ?? {};
+    if (madeMediumOf({ type, data: was }) !== url) {
       // A medium may also have moved here from another node.
-      const { madeBy = USER, resultDuration } = old.makers.get(url)?.data ?? {};
+      const { madeBy = USER, resultDuration } = old.makerOf(url)?.data ?? {};
       // The old length would cut it off.
       const isOld = data.resultDuration === was.resultDuration;
       found.set(id, { ...FRESH, madeBy, ...(isOld && { resultDuration }) });

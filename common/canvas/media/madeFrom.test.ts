@@ -3,7 +3,12 @@ import { normalizeCanvasNode } from '../canvasText';
 import { followVoice } from '../nodes/followLines';
 import { followShots } from '../nodes/followShots';
 import { withTaskResult } from '../withTaskResult';
-import { findMediaToMake, findOutdated, findSameMedia, sourcesOf } from './madeFrom';
+import { findSameMedia, sourcesOf } from './madeFrom';
+import { type MediumState, readMediaState } from './readMediaState';
+
+const idsOf = (state: MediumState, canvas: Parameters<typeof readMediaState>[0]) =>
+  [...readMediaState(canvas).values()].flatMap((medium) => (medium.state === state ? medium.id : []));
+const findOutdated = (canvas: Parameters<typeof readMediaState>[0]) => new Set(idsOf('outdated', canvas));
 
 const URL = 'asset://p/images/face.png';
 
@@ -41,7 +46,6 @@ test.each<[string, string, object, string[]]>([
   const canvas = made();
   Object.assign(canvas.nodes.find((node) => node.id === id)!.data, change);
   expect([...findOutdated(canvas)]).toEqual(outdated);
-  expect(findMediaToMake(canvas)).toEqual({ missing: [], outdated });
 });
 
 test.each(['aiVideo', 'aiImage'])(
@@ -124,9 +128,9 @@ test.each<[string, object[], string]>([
 test('a song counts as missing once it can be made', () => {
   const data = { caption: 'Piano', lyrics: '' };
   const nodes = [{ id: 'song', type: 'aiMusic', position: { x: 0, y: 0 }, data }];
-  expect(findMediaToMake({ nodes }).missing).toEqual([]);
+  expect(idsOf('empty', { nodes })).toEqual(['song']);
   data.lyrics = '[Instrumental]';
-  expect(findMediaToMake({ nodes }).missing).toEqual(['song']);
+  expect(idsOf('missing', { nodes })).toEqual(['song']);
 });
 
 test('a film that was made sharper is out of date with its source', () => {

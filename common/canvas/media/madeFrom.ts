@@ -1,23 +1,13 @@
 import { isPlainObject, isSame, textOf } from '../../json';
-import { groupBy } from '../../lists';
 import { MAX_REFERENCE_IMAGES } from '../../visualSpec';
-import {
-  collectCanvasEdges,
-  collectCanvasNodes,
-  followLinks,
-  type GraphEdge,
-  type GraphNode,
-  indexById,
-  type RawGraph,
-  targetsOf,
-} from '../canvasGraph';
-import { pictureOf } from '../nodes/inputs';
-import { isAiNodeType, isMadeByRun, isSetBack, nodeHasResult } from '../nodes/kinds';
+import type { GraphNode, RawGraph } from '../canvasGraph';
+import { pictureOf, speechOf, voiceOf } from '../nodes/inputs';
+import { isAiNodeType, makesFilms, nodeHasResult } from '../nodes/kinds';
 import { normalizeNodeData } from '../nodes/normalizeNodeData';
-import { orderOfMaking } from '../nodes/orderOfMaking';
-import { splitPrompt } from '../nodes/promptPictures';
+import { nodeVideoUrl } from '../nodes/readNodes';
 import { type Plan, partsWithin, readPlan } from '../nodes/readPlan';
-import { findUnused } from './unused';
+import { lookInto, type MediaGraph, readGraph } from './MediaGraph';
+import { findReferences } from './references';
 
 /**
  * What an order took from the canvas. The node keeps it with the medium ("madeFrom"; "orderedFrom" until that is there),
@@ -38,43 +28,9 @@ export interface MadeFrom extends Partial<Pick<Plan, 'parts' | 'settings'>> {
 
 /** Nothing for kinds that make no medium. */
 export function sourcesOf(nodeId: string, canvas: RawGraph): MadeFrom | undefined {
-  const graph = readGraph(canvas);
-  const node = graph.byId.get(nodeId);
+  const graph = lookInto(canvas);
+  const node = graph.nodeOf(nodeId);
   return node && sourcesIn(graph, node).from;
-}
-
-/**
- * The nodes whose medium is older than the words or pictures it was made from, or than a picture that is to be made
- * again itself. Of media from before nodes kept this, nobody can tell: they count as up to date. What no film uses is
- * left as it is.
- */
-export function findOutdated(canvas: RawGraph): ReadonlySet<string> {
-  const graph = readGraph(canvas);
-  const sources = new Map([...graph.byId.values()].map((node) => [node.id, sourcesIn(graph, node)]));
-  const makersOf = (id: string) => sources.get(id)!.makers.map(({ node }) => node.id);
-  const { closing } = orderOfMaking(sources.keys(), makersOf);
-  const changed: string[] = [];
-  const uses: GraphEdge[] = [];
-  for (const [id, { from, makers }] of sources) {
-    const { type, data = {} } = graph.byId.get(id)!;
-    if (!isPlainObject(data.madeFrom) || !nodeHasResult(type, data) || data.status === 'generating') continue;
-    const closers = makers.filter(({ node }) => closing.get(id)?.has(node.id));
-    const old = withoutMakers(data.madeFrom, closers);
-    if (from && hasChanged(type, old, withoutMakers(from, closers))) changed.push(id);
-    // What was linked later has no part in it.
-    const taken = makers.filter((maker) => hasTaken(old, maker));
-    uses.push(...taken.map((maker) => ({ source: maker.node.id, target: id })));
-  }
-  const outdated = followLinks(changed, targetsOf(uses));
-  const unused = findUnused(canvas);
-  // In the order of the canvas.
-  return new Set([...graph.byId.keys()].filter((id) => outdated.has(id) && !unused.has(id)));
-}
-
-function withoutMakers(from: MadeFrom, makers: readonly Maker[]): MadeFrom {
-  if (makers.length === 0) return from;
-  const names = new Set(makers.flatMap(({ url, node }) => [url, `#${node.id}`]));
-  return { ...from, pictures: from.pictures?.filter((picture) => !names.has(addressOf(picture))) };
 }
 
 /** The kinds whose words are only heard. */
@@ -89,9 +45,9 @@ const soundOf = (words: string) => words.replace(/[她它]/g, '他');
 export function findSameMedia(before: RawGraph, after: RawGraph): ReadonlyMap<string, { status: unknown }> {
   const [old, now] = [readGraph(before), readGraph(after)];
   const found = new Map<string, { status: unknown }>();
-  for (const node of now.byId.values()) {
+  for (const node of now.nodes) {
     const { id, type, data = {} } = node;
-    const was = data.status === 'idle' && nodeHasResult(type, data) ? old.byId.get(id) : undefined;
+    const was = data.status === 'idle' && nodeHasResult(type, data) ? old.nodeOf(id) : undefined;
     if (!was?.data) continue;
     const [from, to] = [sourcesIn(old, was).from, sourcesIn(now, node).from];
     // Who changes nothing wants it made again.
@@ -104,7 +60,7 @@ export function findSameMedia(before: RawGraph, after: RawGraph): ReadonlyMap<st
   return found;
 }
 
-function hasChanged(type: string | undefined, old: MadeFrom, now: MadeFrom): boolean {
+export function hasChanged(type: string | undefined, old: MadeFrom, now: MadeFrom): boolean {
   const told = SPOKEN.includes(type) ? soundOf : String;
   // An agent may have brought the words for one order itself.
   if (now.words && old.words !== undefined && told(now.words) !== told(old.words)) return true;
@@ -122,7 +78,7 @@ function hasChanged(type: string | undefined, old: MadeFrom, now: MadeFrom): boo
 }
 
 /** Without the job that made it. */
-const addressOf = (picture: string) => picture.replace(/(?<=.)#[^#]*$/, '');
+export const addressOf = (picture: string) => picture.replace(/(?<=.)#[^#]*$/, '');
 
 /** Whether a medium was made from what another node makes. */
 export const hasTaken = ({ pictures = [] }: MadeFrom, { url }: Maker) =>
@@ -135,138 +91,142 @@ function haveChanged(old: MadeFrom['settings'] = {}, now: MadeFrom['settings'] =
   );
 }
 
-export interface ReadGraph {
-  byId: Map<string, GraphNode>;
-  /** By the address of what they have made. */
-  makers: Map<string, GraphNode>;
-  /** Those that lead to each node. */
-  links: Map<string, GraphEdge[]>;
-}
-
 /** A node that makes what another takes, by the name that this has in `MadeFrom`. */
 export interface Maker {
   url: string;
   node: GraphNode;
 }
 
-export function readGraph({ nodes, edges }: RawGraph): ReadGraph {
-  const byId = indexById(collectCanvasNodes(nodes));
-  const makers = new Map<string, GraphNode>();
-  for (const node of byId.values()) {
-    const { resultImageUrl, resultAudioPath, resultVideoUrl } = (isAiNodeType(node.type) && node.data) || {};
-    const url = (textOf(resultImageUrl) || textOf(resultAudioPath) || textOf(resultVideoUrl))?.trim();
-    if (url) makers.set(url, node);
-  }
-  return { byId, makers, links: groupBy(collectCanvasEdges(edges), ({ target }) => target) };
-}
+const NONE: readonly never[] = [];
 
-export function sourcesIn(
-  { byId, makers, links }: ReadGraph,
-  { id, type, data = {} }: GraphNode,
-): { from?: MadeFrom; makers: Maker[] } {
-  if (!isAiNodeType(type)) return { makers: [] };
+/** What is known of a medium before it is made. */
+export interface Sources {
+  /** Nothing for kinds that make no medium. */
+  from?: MadeFrom;
+  /** The nodes whose media decide whether this one's can stay. */
+  makers: readonly Maker[];
+  /** Whether somebody has said what it should show or say. */
+  isWritten: boolean;
+  /** What it cannot be made without: addresses, or the nodes that will bring it. Missing stands for nothing at all. */
+  needs: readonly (string | GraphNode | undefined)[];
+}
+const NOTHING: Sources = { makers: NONE, isWritten: false, needs: NONE };
+
+export function sourcesIn(graph: MediaGraph, node: GraphNode): Sources {
+  const { id, type, data = {} } = node;
+  if (!isAiNodeType(type)) return NOTHING;
   const prompt = textOf(data.prompt)?.trim();
-  const describe = (urls: unknown[]): string[] =>
-    [...new Set(urls.flatMap((url) => textOf(url)?.trim() || []))].map((url) => {
-      const job = textOf(makers.get(url)?.data?.madeBy);
-      return job ? `${url}#${job}` : url;
-    });
-  const madeOf = (urls: unknown[]): Maker[] =>
-    urls.flatMap((given) => {
-      const url = textOf(given)?.trim() ?? '';
-      const node = url.startsWith('#') ? byId.get(url.slice(1)) : makers.get(url);
-      return node ? { url, node } : [];
-    });
-  const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
-    textOf(url)?.trim(),
-  );
-  const linked = (links.get(id) ?? []).flatMap(({ source }) => {
-    const node = byId.get(source);
-    const url = node && pictureOf(node);
-    return url === undefined ? [] : url.trim() || `#${source}`;
-  });
   switch (type) {
     case 'aiImage': {
-      const near = linked.filter((url) => !/^https?:/i.test(url));
-      const all = new Set([...own, ...near, ...splitPrompt(prompt ?? '').pictures]);
       // The others do not go along.
-      const urls = [...all].slice(0, MAX_REFERENCE_IMAGES);
-      const size = textOf(data.size);
-      return { from: { words: prompt, size, pictures: describe(urls) }, makers: madeOf(urls) };
+      const references = findReferences(node, graph).slice(0, MAX_REFERENCE_IMAGES);
+      const urls = references.map(({ url, nodeId }) => url ?? `#${nodeId}`);
+      return written(
+        graph,
+        { words: prompt, size: textOf(data.size), pictures: describe(graph, urls) },
+        urls,
+      );
     }
     case 'aiVideo': {
       const seconds = Number(data.duration) || undefined;
       const size = data.width && data.height ? `${data.width}x${data.height}` : undefined;
+      const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
+        textOf(url)?.trim(),
+      );
+      const linked = graph.linkedTo(id).flatMap((source) => {
+        const url = pictureOf(source);
+        return url === undefined ? [] : url.trim() || `#${source.id}`;
+      });
       // It starts from a linked picture when it has none of its own.
       const first = linked.find((url) => !url.startsWith('#')) ?? linked[0];
       const urls = own.length > 0 ? own : [first];
-      return { from: { words: prompt, seconds, size, pictures: describe(urls) }, makers: madeOf(urls) };
+      return written(graph, { words: prompt, seconds, size, pictures: describe(graph, urls) }, urls);
     }
     case 'digitalHuman': {
-      const urls = [data.sourceImageUrl, data.sourceAudioPath];
-      return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
+      const from = { pictures: describe(graph, [data.sourceImageUrl, data.sourceAudioPath]) };
+      const picture = given(graph, id, data.sourceImageUrl, pictureOf);
+      return madeOf(graph, [picture, given(graph, id, data.sourceAudioPath, speechOf)], from);
     }
     case 'aiVideoUpscale': {
-      const urls = [data.sourceVideoUrl];
-      return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
+      const from = { pictures: describe(graph, [data.sourceVideoUrl]) };
+      return madeOf(graph, [given(graph, id, data.sourceVideoUrl, filmOf)], from);
+    }
+    case 'aiVoiceClone': {
+      const from = { words: prompt, pictures: describe(graph, [data.sourceAudioPath]) };
+      const follows = data.audioSource === 'connected';
+      const recording = given(graph, id, data.sourceAudioPath, follows ? voiceOf : () => undefined);
+      return madeOf(graph, [recording], from, Boolean(prompt));
     }
     case 'aiAudio':
-      return { from: { words: prompt || textOf(data.text)?.trim(), voice: textOf(data.voice) }, makers: [] };
-    case 'aiVoiceClone': {
-      const urls = [data.sourceAudioPath];
-      return { from: { words: prompt, pictures: describe(urls) }, makers: madeOf(urls) };
-    }
+      return written(graph, { words: prompt || textOf(data.text)?.trim(), voice: textOf(data.voice) });
     case 'aiSfx':
-      return { from: { words: prompt, seconds: Number(data.duration) || undefined }, makers: [] };
+      return written(graph, { words: prompt, seconds: Number(data.duration) || undefined });
     case 'aiText':
-      return { from: { words: prompt }, makers: [] };
+      return written(graph, { words: prompt });
     case 'aiMusic': {
       const words = [data.caption, data.lyrics].flatMap((text) => textOf(text)?.trim() || []);
       const seconds = Number(data.duration) || undefined;
       const { tags, bpm, timesignature, language, negativePrompt } = normalizeNodeData('aiMusic', data);
       const settings = { tags, bpm, timesignature, language, avoid: negativePrompt?.trim() ?? '' };
-      return { from: { words: words.join('\n'), seconds, settings }, makers: [] };
+      const from = { words: words.join('\n'), seconds, settings };
+      // A song without words cannot be ordered: its maker is not done with it.
+      return { ...written(graph, from), isWritten: Boolean(textOf(data.lyrics)?.trim()) };
     }
     case 'ltxDirector':
     case 'quorvelStudio':
     case 'aiMultiDialogue': {
       const { files, ...plan } = readPlan(type, data);
-      return { from: { ...plan, pictures: describe(files) }, makers: madeOf(files) };
+      const isBegun = Boolean(plan.words || files.length > 0 || plan.parts?.length);
+      return { ...written(graph, { ...plan, pictures: describe(graph, files) }, files), isWritten: isBegun };
     }
     case 'imageReversePrompt':
-      return { makers: [] };
+      return { makers: [], isWritten: true, needs: [textOf(data.sourceImageUrl)?.trim() || undefined] };
   }
 }
 
-/** A song without words cannot be ordered: its maker is not done with it. */
-export function isWritten(node: GraphNode, graph: ReadGraph): boolean {
-  if (node.type === 'aiMusic' && !textOf(node.data?.lyrics)?.trim()) return false;
-  return Boolean(sourcesIn(graph, node).from?.words);
+/** Of a medium that begins with words. */
+const written = (graph: MediaGraph, from: MadeFrom, urls: readonly unknown[] = NONE): Sources => ({
+  from,
+  makers: makersOf(graph, urls),
+  isWritten: Boolean(from.words),
+  needs: NONE,
+});
+
+/** Of a medium that works on others. */
+function madeOf(graph: MediaGraph, needs: Sources['needs'], from: MadeFrom, isWritten = true): Sources {
+  const urls = needs.flatMap((need) => (typeof need === 'object' ? `#${need.id}` : (need ?? [])));
+  return { from, makers: makersOf(graph, urls), isWritten, needs };
 }
 
-export interface MediaToMake {
-  /** Nodes without a medium. */
-  missing: string[];
-  /** Nodes whose medium is older than what it was made from, or that somebody has set back. */
-  outdated: string[];
+/** Each address once, with the job that made it. */
+function describe(graph: MediaGraph, urls: readonly unknown[]): string[] {
+  return [...new Set(urls.flatMap((url) => textOf(url)?.trim() || []))].map((url) => {
+    const job = textOf(graph.makerOf(url)?.data?.madeBy);
+    return job ? `${url}#${job}` : url;
+  });
 }
 
-/**
- * What "Start generating" would make on a canvas. Nodes that nobody has written anything into are no work yet, and those
- * of removed shots none any more.
- */
-export function findMediaToMake(canvas: RawGraph): MediaToMake {
-  const graph = readGraph(canvas);
-  const outdated = findOutdated(canvas);
-  const unused = findUnused(canvas);
-  const found: MediaToMake = { missing: [], outdated: [] };
-  for (const node of graph.byId.values()) {
-    const { id, type = '', data = {} } = node;
-    if (!isMadeByRun(node) || data.status === 'generating' || unused.has(id)) continue;
-    if (outdated.has(id) || isSetBack(node)) found.outdated.push(id);
-    else if (!nodeHasResult(type, data) && (type === 'digitalHuman' || isWritten(node, graph))) {
-      found.missing.push(id);
-    }
-  }
-  return found;
+function makersOf(graph: MediaGraph, urls: readonly unknown[]): Maker[] {
+  return urls.flatMap((given) => {
+    const url = textOf(given)?.trim() ?? '';
+    const node = url.startsWith('#') ? graph.nodeOf(url.slice(1)) : graph.makerOf(url);
+    return node ? { url, node } : [];
+  });
 }
+
+/** What a node names itself, else what a link brings or will bring. */
+function given(
+  graph: MediaGraph,
+  nodeId: string,
+  address: unknown,
+  mediumOf: (node: GraphNode) => string | undefined,
+): string | GraphNode | undefined {
+  const own = textOf(address)?.trim();
+  if (own) return own;
+  const source = graph.linkedTo(nodeId).find((node) => mediumOf(node) !== undefined);
+  return (source && mediumOf(source)?.trim()) || source;
+}
+
+/** The film that a node shows or makes; nothing for a node of another kind. */
+const filmOf = ({ type = '', data = {} }: GraphNode) =>
+  type === 'video' || makesFilms(type) ? nodeVideoUrl({ type, data }) : undefined;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { countNodes } from '../nodes/countNodes';
 import { summarizeShots } from '../summarizeShots';
-import { findMediaToMake } from './madeFrom';
+import { countNodes } from './countNodes';
+import { readMediaState } from './readMediaState';
 import { findUnused, markUnused, withoutRemovedRows } from './unused';
 
 type Link = [source: string, target: string, handle?: string];
@@ -55,7 +55,8 @@ test.each<[string, string, Link[], string[]]>([
   const canvas = removeShot(twoShots(more), gone);
   expect([...findUnused(canvas)].sort()).toEqual([...unused].sort());
   const left = canvas.nodes.map(({ id }) => id).filter((id) => id !== 'board' && !unused.includes(id));
-  expect(findMediaToMake(canvas)).toEqual({ missing: left, outdated: [] });
+  const media = [...readMediaState(canvas).values()];
+  expect(media.flatMap(({ id, state }) => (state === 'missing' ? id : []))).toEqual(left);
   expect(Object.values(countNodes(canvas).open).flat().sort()).toEqual([...left].sort());
   expect(summarizeShots(canvas).flatMap(({ makes }) => makes)).toHaveLength(left.length);
 });

@@ -25,7 +25,7 @@ const NONE: ReadonlySet<string> = new Set();
 export function findUnused(canvas: RawGraph): ReadonlySet<string> {
   const nodes = collectCanvasNodes(canvas.nodes);
   const marked = nodes.filter(({ data }) => textOf(data?.removedShot)).map(({ id }) => id);
-  return marked.length === 0 ? NONE : findIdle(marked, nodes, collectCanvasEdges(canvas.edges));
+  return marked.length === 0 ? NONE : findLoose(marked, nodes, collectCanvasEdges(canvas.edges));
 }
 
 /**
@@ -87,8 +87,8 @@ export function markUnused(before: RawGraph, after: RawGraph): ReadonlyMap<strin
       if (users.every((user) => marks.has(user))) mark([id], marks.get(users[0]!)!.removedShot);
     }
   }
-  const idle = findIdle([...marks.keys()], nodes, collectCanvasEdges(after.edges));
-  return new Map([...marks].filter(([id]) => idle.has(id)));
+  const loose = findLoose([...marks.keys()], nodes, collectCanvasEdges(after.edges));
+  return new Map([...marks].filter(([id]) => loose.has(id)));
 }
 
 /** After shots were removed: what their storyboards keep of it, by node. Not every shot has media that could tell. */
@@ -149,7 +149,7 @@ function findLooseVoices(nodes: GraphNode[], links: GraphEdge[]): Map<string, st
 }
 
 /** Those among the marked nodes that no shot leads to, and that no other medium is made from. */
-function findIdle(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): ReadonlySet<string> {
+function findLoose(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): ReadonlySet<string> {
   const rowKey = (board: string, shot = '') => JSON.stringify([board, shot]);
   const shots = new Map(
     nodes.flatMap((board) =>
@@ -168,12 +168,12 @@ function findIdle(marked: string[], nodes: GraphNode[], edges: GraphEdge[]): Rea
     first.map(({ target }) => target),
     targetsOf(edges),
   );
-  const idle = new Set(marked.filter((id) => !ofShots.has(id)));
+  const loose = new Set(marked.filter((id) => !ofShots.has(id)));
   const made = new Set(nodes.filter(({ type }) => isAiNodeType(type)).map(({ id }) => id));
-  const uses = edges.filter(({ source, target }) => idle.has(source) && made.has(target));
-  for (let size = -1; size !== idle.size; ) {
-    size = idle.size;
-    for (const { source, target } of uses) if (!idle.has(target)) idle.delete(source);
+  const uses = edges.filter(({ source, target }) => loose.has(source) && made.has(target));
+  for (let size = -1; size !== loose.size; ) {
+    size = loose.size;
+    for (const { source, target } of uses) if (!loose.has(target)) loose.delete(source);
   }
-  return idle;
+  return loose;
 }

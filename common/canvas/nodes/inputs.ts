@@ -102,7 +102,7 @@ export function filmPictureOf(node: GraphNode): string | undefined {
 }
 
 /**
- * The canvas after an edit, with films that follow their links: a picture that a link has brought goes when the link is
+ * The canvas after an edit, with films that follow their links: a picture that came by a link goes when the link is
  * cut, and gives way when its source shows another one. All others were chosen, and stay.
  */
 export function followLinkedPictures(before: Canvas, after: Canvas): Canvas {
@@ -135,8 +135,8 @@ interface Graph {
 type FollowedPictures = ReadonlyMap<string, { sourceImageUrls: string[] }>;
 
 function findFollowed(before: Graph, after: Graph): FollowedPictures {
-  const was = broughtPictures(before);
-  const now = broughtPictures(after);
+  const was = linkedPictures(before);
+  const now = linkedPictures(after);
   const films = new Map<string, Map<string, string | undefined>>();
   for (const [link, { film, url }] of was) {
     const next = now.get(link);
@@ -144,7 +144,7 @@ function findFollowed(before: Graph, after: Graph): FollowedPictures {
     if (!url || (next && (!next.url || next.url === url))) continue;
     films.set(film, (films.get(film) ?? new Map()).set(url, next?.url));
   }
-  // Another link may bring the same one.
+  // Another link may give the same one.
   for (const { film, url } of now.values()) films.get(film)?.delete(url);
   const followed = new Map<string, { sourceImageUrls: string[] }>();
   for (const { id, type, data } of after.nodes) {
@@ -159,8 +159,8 @@ function findFollowed(before: Graph, after: Graph): FollowedPictures {
   return followed;
 }
 
-/** What each link brings to its film; "" for nothing. */
-function broughtPictures({ nodes, edges }: Graph): Map<string, { film: string; url: string }> {
+/** What each link gives its film; "" for nothing. */
+function linkedPictures({ nodes, edges }: Graph): Map<string, { film: string; url: string }> {
   const byId = new Map(nodes.map((node) => [node.id, node]));
   const toFilms = edges.filter(({ target }) => byId.get(target)?.type === 'aiVideo');
   const urlOf = (source: GraphNode | undefined) => (source && filmPictureOf(source)?.trim()) || '';
@@ -181,10 +181,15 @@ export function pictureOf({ type, data }: GraphNode): string | undefined {
 const VOICES = ['aiAudio', 'aiSfx', 'aiVoiceClone'];
 
 /** Music is no voice, and a dialogue is one only for somebody who talks, not for one whose voice is taken. */
-function soundOf({ type, data }: CanvasNode, makers: readonly string[]): string | undefined {
+function soundOf({ type = '', data = {} }: GraphNode, makers: readonly string[]): string | undefined {
   if (type === 'audio') return textOf(data.audioUrl) ?? '';
   return makers.includes(type) ? (textOf(data.resultAudioPath) ?? '') : undefined;
 }
+
+/** The voice that a node gives to somebody who talks; nothing for a node of another kind. */
+export const speechOf = (node: GraphNode) => soundOf(node, [...VOICES, 'aiMultiDialogue']);
+/** The same for a voice that takes it up. */
+export const voiceOf = (node: GraphNode) => soundOf(node, VOICES);
 
 function talkInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
   const picture = inputs.map(({ node }) => pictureOf(node)).find((url) => url !== undefined);
@@ -192,8 +197,8 @@ function talkInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
   const hasLinkedPicture = isConnected(data.imageSource, ownPicture, picture);
   const sourceImageUrl = hasLinkedPicture ? (picture ?? '') : ownPicture;
 
-  const talker = inputs.find(({ node }) => soundOf(node, [...VOICES, 'aiMultiDialogue']) !== undefined)?.node;
-  const sound = talker && soundOf(talker, [...VOICES, 'aiMultiDialogue']);
+  const talker = inputs.find(({ node }) => speechOf(node) !== undefined)?.node;
+  const sound = talker && speechOf(talker);
   const ownSound = textOf(data.sourceAudioPath) ?? '';
   const connected = isConnected(data.audioSource, ownSound, sound);
   const sourceAudioPath = connected ? (sound ?? '') : sound || ownSound;
@@ -224,7 +229,7 @@ function isConnected(mode: unknown, own: string, linked: string | undefined): bo
 
 function voiceInputs(data: Data, inputs: Input[]): Data {
   if (data.audioSource !== 'connected') return {};
-  const sounds = inputs.filter(({ handle }) => handle === 'audio').map(({ node }) => soundOf(node, VOICES));
+  const sounds = inputs.filter(({ handle }) => handle === 'audio').map(({ node }) => voiceOf(node));
   return { sourceAudioPath: sounds.find((url) => url !== undefined) ?? '' };
 }
 

@@ -1,4 +1,4 @@
-import { ownValue } from '../../json';
+import { ownValue, textOf } from '../../json';
 
 /** What a node can be. Anything else in a file is shown as a text scene. */
 export const CANVAS_NODE_TYPES = [
@@ -106,6 +106,22 @@ export function nodeResult(type: string | undefined, data: Record<string, unknow
   const field = ownValue<string>(AI_RESULT_FIELDS, type);
   return field && data[field];
 }
+
+/** Results that are texts. All others are addresses. */
+const WRITTEN: readonly unknown[] = [
+  'resultText',
+  'generatedPrompt',
+] satisfies (typeof AI_RESULT_FIELDS)[AiNodeType][];
+
+/** The address of what a node has made; nothing for a text. */
+export function madeMediumOf({ type, data = {} }: { type?: string; data?: Record<string, unknown> }) {
+  const isWritten = WRITTEN.includes(ownValue<string>(AI_RESULT_FIELDS, type));
+  return isWritten ? undefined : textOf(nodeResult(type, data))?.trim() || undefined;
+}
+
+/** Whether a node makes films, of whatever kind it is. */
+export const makesFilms = (type: string | undefined) =>
+  ownValue<string>(AI_RESULT_FIELDS, type) === 'resultVideoUrl';
 
 export function nodeHasResult(type: string | undefined, data: Record<string, unknown>): boolean {
   return Boolean(nodeResult(type, data));

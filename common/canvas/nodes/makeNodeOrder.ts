@@ -36,13 +36,14 @@ import {
 } from '../../visualSpec';
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
-import { isOfShot } from '../media/castPictures';
+import { isOfShot, readCastPictures } from '../media/castPictures';
+import { lookInto } from '../media/MediaGraph';
 import { sourcesOf } from '../media/madeFrom';
-import { type Reference, type References, readReferences } from '../media/references';
+import { findReferences, type Reference } from '../media/references';
 import { patchData } from './boxes';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
 import { filmPromptText } from './filmPrompt';
-import { linksTo, type MediaToMeasure, syncNodeInputs } from './inputs';
+import { type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
 import { missingInput, wordsToSpeak } from './missingInput';
 import type { CanvasSurroundings } from './newNodeData';
@@ -102,21 +103,25 @@ export async function makeNodeOrder(
   const node = await withInputs(canvas, stored, helpers);
   const data = normalizeNodeData(kind, node.data, node.id);
   const make = MAKERS[kind] as Maker<AiNodeType>;
-  const findReferences = async () => {
+  const listReferences = async () => {
     const cast = isOfShot(canvas, node.id) ? await helpers.readCast(place.projectId) : undefined;
-    return readReferences(canvas, cast)({ ...node, data });
+    return findReferences(
+      { ...node, data },
+      lookInto(canvas),
+      cast && readCastPictures(canvas, cast)(node.id),
+    );
   };
-  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, findReferences });
+  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, listReferences });
   const named = kind === 'digitalHuman' ? undefined : textOf(data.label);
   const label = named ?? defaultLabel(kind, helpers);
-  const told = channel === 'image:reversePrompt' ? place : { ...place, label };
-  const request = Object.fromEntries(
-    Object.entries({ ...fields, ...told }).filter(([, value]) => value !== undefined),
-  );
   // The pieces of a long film, for instance, were planned for this order.
   const ordered = nodePatch ? patchData(node, nodePatch) : node;
   const nodes = canvas.nodes.map((other) => (other === stored ? ordered : other));
-  const orderedFrom = sourcesOf(node.id, { nodes, edges: linksTo(canvas.edges, node.id) });
+  const orderedFrom = sourcesOf(node.id, { nodes, edges: canvas.edges });
+  const told = channel === 'image:reversePrompt' ? place : { ...place, label, orderedFrom };
+  const request = Object.fromEntries(
+    Object.entries({ ...fields, ...told }).filter(([, value]) => value !== undefined),
+  );
   const patch = { ...changesOf(stored, node), ...nodePatch, ...(orderedFrom && { orderedFrom }) };
   return { channel, request, nodePatch: patch } as NodeOrder;
 }
@@ -157,25 +162,26 @@ type Made = {
 type Maker<Kind extends AiNodeType> = (
   data: CanvasNodeData[Kind],
   helpers: OrderHelpers,
-  options: OrderOptions & { findReferences(): Promise<References> },
+  options: OrderOptions & { listReferences(): Promise<Reference[]> },
 ) => Made | Promise<Made>;
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
-  async aiImage(data, helpers, { findReferences }) {
+  async aiImage(data, helpers, { listReferences }) {
     const { quality } = data;
     const prompt = splitPrompt(data.prompt).words;
     checkInputs('aiImage', { ...data, prompt }, helpers);
     const size = pictureSize(data, helpers);
     const model = chosenModel(data, 'image', helpers);
     // The linked ones are not copied into the node: a link that is cut brings nothing any more.
-    const { chosen, others } = await findReferences();
-    const urlsOf = (references: Reference[]) => references.flatMap(({ url }) => url ?? []);
-    const otherReferenceUrls = urlsOf(others);
+    const references = await listReferences();
+    const urlsBy = (...by: Reference['by'][]) =>
+      references.flatMap((one) => (one.url && by.includes(one.by) ? one.url : []));
+    const otherReferenceUrls = urlsBy('prompt', 'cast');
     return {
       channel: 'image:generate',
       fields: {
         prompt,
-        referenceImageDataUrls: urlsOf(chosen).slice(0, MAX_REFERENCE_IMAGES),
+        referenceImageDataUrls: urlsBy('choice', 'link').slice(0, MAX_REFERENCE_IMAGES),
         otherReferenceUrls: otherReferenceUrls.length > 0 ? otherReferenceUrls : undefined,
         model,
         size,

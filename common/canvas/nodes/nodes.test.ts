@@ -10,11 +10,11 @@ import {
   type CanvasNodeType,
   countAiNodeProgress,
   filmPromptText,
-  findOutdated,
   joinFilmPrompt,
   type MediaToMeasure,
   makeNodeOrder,
   type OrderHelpers,
+  readMediaState,
   readOpenCanvas,
   settleGenerating,
   splitFilmPrompt,
@@ -146,7 +146,7 @@ test.each<[string, object, [string, string?][], object]>([
     { audioSource: 'connected', sourceAudioPath: 'said.wav', duration: 8, sourceImageUrl: ' p.png ' },
   ],
   [
-    'what a link has brought to a node by an agent is known as that',
+    'what came to a node of an agent by a link is known as that',
     human({ sourceImageUrl: ' p.png ' }),
     [['picture'], ['speech']],
     { imageSource: 'connected', audioSource: 'connected', sourceAudioPath: 'said.wav' },
@@ -308,7 +308,7 @@ test.each<[string, ReturnType<typeof node>, string, object, object?]>([
     other.id === 'n' ? withTaskResult(other, { status: 'done', ...media }) : other,
   );
   expect(nodes[0]?.data.madeFrom).toBeDefined();
-  expect(findOutdated({ nodes, edges }).size).toBe(0);
+  expect(readMediaState({ nodes, edges }).get('n')?.state).toBe('done');
 });
 
 test('pictures that lead to a picture are its references, behind its own, each once and in no node', async () => {

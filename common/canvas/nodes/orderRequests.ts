@@ -2,6 +2,7 @@ import type { LtxDirectorScalars } from '../../generation/director/scalars';
 import type { LtxDirectorTimeline } from '../../generation/director/timeline';
 import type { QuorvelStudioRequest } from '../../generation/studio/studioRequest';
 import type { ImageQuality, VideoSize } from '../../visualSpec';
+import type { MadeFrom } from '../media/madeFrom';
 
 /** The place of the result. */
 export interface OrderPlace {
@@ -14,6 +15,8 @@ export interface OrderPlace {
 /** How the job is listed, and where its result goes. */
 export interface ForNode extends OrderPlace {
   label: string;
+  /** What the order has taken from the canvas: the task keeps it, so that one that was refused is known again. */
+  orderedFrom?: MadeFrom;
 }
 
 /** What the main process is asked for a node, by channel. */

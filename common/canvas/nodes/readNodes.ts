@@ -1,6 +1,6 @@
 import { isPlainObject, textOf } from '../../json';
 import type { CanvasNode } from '../CanvasDocument';
-import { isAiNodeType, nodeHasResult } from './kinds';
+import { isAiNodeType, makesFilms, nodeHasResult } from './kinds';
 
 export function countAiNodeProgress(nodes: readonly CanvasNode[]) {
   const progress = { total: 0, completed: 0, failed: 0 };
@@ -17,8 +17,7 @@ export function countAiNodeProgress(nodes: readonly CanvasNode[]) {
 export function nodeVideoUrl({ type, data }: Pick<CanvasNode, 'type' | 'data'>): string {
   if (!isPlainObject(data)) return '';
   if (type === 'video') return textOf(data.videoUrl) ?? '';
-  const makesFilms = ['aiVideo', 'digitalHuman', 'aiVideoUpscale', 'ltxDirector', 'quorvelStudio'];
-  return makesFilms.includes(type) ? (textOf(data.resultVideoUrl) ?? '') : '';
+  return makesFilms(type) ? (textOf(data.resultVideoUrl) ?? '') : '';
 }
 
 /** A scene's text without its picture, and the address of that picture. */

@@ -36,7 +36,7 @@ import { fileOf, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { inOrderOfAgents, ordersPaidMedia, startsWorkflows, TOOL_SETS } from '../../tools';
-import { findCanvasObstacle } from './findCanvasObstacle';
+import { findCanvasObstacle, findNothingToDo } from './findCanvasObstacle';
 import { buildVideoProductionGeneratePlan, type Wish } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
@@ -130,6 +130,8 @@ export class WorkflowRuns {
       if (await this.isGenerating(placeFields(place), ['running', 'suspended'])) {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
+      const idle = await findNothingToDo(place);
+      if (idle) return refuse(idle);
       // Who has the plan made into a film approves of it.
       await keepApproval(placeFields(place), { isOpen: false }).catch(console.warn);
       return this.dispatchVideoProductionGenerate(

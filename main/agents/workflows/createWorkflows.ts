@@ -1,3 +1,4 @@
+import type { WorkflowRunSummary } from '../../../common/workflow';
 import type { AgentTool, Workflow } from '../../../platform/agents';
 import {
   createCancelWorkflowTool,
@@ -17,6 +18,8 @@ export interface Workflows {
   definitions: Workflow[];
   /** For the orchestrator. They work from `start` on. */
   tools: Record<WorkflowToolId, AgentTool>;
+  /** The last changed first. Fails before `start`. */
+  list(projectId: string): Promise<WorkflowRunSummary[]>;
   /** Call it once the agents and the chats are there. */
   start(services: WorkflowRunServices): Promise<WorkflowRuns>;
 }
@@ -28,7 +31,9 @@ export function createWorkflows(): Workflows {
     if (!started) throw new Error('The workflows are not there yet');
     return started;
   };
+  const list = async (projectId: string) => runs().list(projectId);
   return {
+    list,
     definitions: [createPlanWorkflow(), createGenerateWorkflow(), createArticleWorkflow()],
     tools: {
       [TOOL_IDS.dispatchWorkflow]: createDispatchWorkflowTool(async (plan, options) =>
@@ -37,7 +42,7 @@ export function createWorkflows(): Workflows {
       [TOOL_IDS.cancelWorkflow]: createCancelWorkflowTool(async (runId, projectId) =>
         runs().cancel(runId, projectId),
       ),
-      [TOOL_IDS.queryWorkflows]: createQueryWorkflowsTool(async (projectId) => runs().list(projectId)),
+      [TOOL_IDS.queryWorkflows]: createQueryWorkflowsTool(list),
     },
     async start(services) {
       started = new WorkflowRuns(services);

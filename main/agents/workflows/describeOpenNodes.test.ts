@@ -16,13 +16,13 @@ test('open nodes are listed in the order of their orders, also when pictures lea
     node('frame', 'aiImage'),
     node('cast', 'aiImage', { status: 'error' }),
     node('made', 'aiImage', { resultImageUrl: 'a.png' }),
-    node('busy', 'aiImage', { status: 'generating' }),
     node('boom', 'aiSfx', { prompt: 'A door slams' }),
     node('song', 'aiMusic'),
   ];
   const row = { ...link('board', 'opening'), sourceHandle: 'shot-s1' };
   const edges = [row, link('cast', 'frame'), link('made', 'frame'), link('frame', 'cast')];
-  expect(describeOpenNodes({ nodes, edges }).split('\n').slice(1)).toEqual([
+  const open = ['film', 'opening', 'frame', 'cast', 'boom', 'song'];
+  expect(describeOpenNodes({ nodes, edges }, open).split('\n').slice(1)).toEqual([
     '- aiImage cast (CAST)',
     '- aiImage frame (FRAME)',
     // Somebody in its shot may be seen in the others.
@@ -30,5 +30,5 @@ test('open nodes are listed in the order of their orders, also when pictures lea
     '- aiVideo film (FILM)',
     '- aiSfx boom (BOOM): A door slams',
   ]);
-  expect(describeOpenNodes({ nodes: [node('song', 'aiMusic')], edges: [] })).toBe('');
+  expect(describeOpenNodes({ nodes, edges }, ['song'])).toBe('');
 });

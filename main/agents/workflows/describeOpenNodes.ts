@@ -1,11 +1,10 @@
 import {
   type Canvas,
   type CanvasNode,
-  countNodes,
-  findMediaToMake,
   indexById,
   kindsOrderedBy,
   linkSources,
+  type MediaReading,
   nodeDisplayLabel,
   orderOfMaking,
   shotOfLink,
@@ -18,42 +17,47 @@ const KINDS = [...kindsOrderedBy('agent'), 'aiText'] as const;
 const WITH_PROMPT: readonly string[] = ['aiSfx', 'aiText'];
 
 /** For an agent that has ended its turn: those of these nodes that nobody has ordered; empty when there are none. */
-export function describeLeftNodes(canvas: Canvas, wanted: ReadonlySet<string>): string {
-  const left = new Set(findLeftNodes(canvas).filter((id) => wanted.has(id)));
-  const list = describeOpenNodes(canvas, left);
+export function describeLeftNodes(canvas: Canvas, ids: readonly string[]): string {
+  const list = describeOpenNodes(canvas, ids);
   return (
     list && `Your turn is over, but these nodes have not been ordered. Order each of them now.\n\n${list}`
   );
 }
 
-/** The nodes for which no order was even tried. */
-export function findLeftNodes(canvas: Canvas): string[] {
-  const { missing, outdated } = findMediaToMake(canvas);
-  const failed = new Set(canvas.nodes.filter(({ data }) => data.status === 'error').map(({ id }) => id));
-  return [...missing, ...outdated].filter((id) => !failed.has(id));
-}
-
-/** The nodes that an agent is to order or to write, in that order. */
-export function listOpenNodes(canvas: Canvas): CanvasNode[] {
-  const { open } = countNodes(canvas);
-  return KINDS.flatMap((kind) => {
-    const ids = new Set(open[kind]);
-    const nodes = canvas.nodes.filter(({ id }) => ids.has(id));
-    return kind === 'aiImage' ? sharedFirst(nodes, canvas) : nodes;
+/**
+ * Those of the nodes that are still to be made, or to be made anew once that is there from which they are: nobody has ordered
+ * them yet.
+ */
+export function stillOpen(media: MediaReading, ids: Iterable<string>): string[] {
+  return [...ids].filter((id) => {
+    const { state, isPassing } = media.get(id) ?? {};
+    return state === 'missing' || state === 'outdated' || isPassing;
   });
 }
 
+/** The same without those for which an order has failed. */
+export function notTried({ nodes }: Canvas, ids: readonly string[]): string[] {
+  const failed = new Set(nodes.flatMap(({ id, data }) => (data.status === 'error' ? id : [])));
+  return ids.filter((id) => !failed.has(id));
+}
+
 /**
- * Tells an agent of the open nodes, or of some of them: it would else read the whole canvas to find them. Empty when there
- * are none.
+ * Tells an agent of the nodes that it is to order or to write, in that order: it would else read the whole canvas to find
+ * them. Empty when there are none.
  */
-export function describeOpenNodes(canvas: Canvas, some?: ReadonlySet<string>): string {
-  const nodes = listOpenNodes(canvas).filter(({ id }) => !some || some.has(id));
-  const lines = nodes.map((node) => {
+export function describeOpenNodes(canvas: Canvas, ids: readonly string[]): string {
+  const lines = inOrder(canvas, new Set(ids)).map((node) => {
     const prompt = WITH_PROMPT.includes(node.type) ? textOf(node.data.prompt) : undefined;
     return `- ${node.type} ${node.id} (${nodeDisplayLabel(node)})${prompt ? `: ${prompt}` : ''}`;
   });
   return lines.length > 0 ? `Open nodes, in the order in which to order them:\n${lines.join('\n')}` : '';
+}
+
+function inOrder(canvas: Canvas, ids: ReadonlySet<string>): CanvasNode[] {
+  return KINDS.flatMap((kind) => {
+    const nodes = canvas.nodes.filter(({ id, type }) => type === kind && ids.has(id));
+    return kind === 'aiImage' ? sharedFirst(nodes, canvas) : nodes;
+  });
 }
 
 /** A picture comes behind those that are its references. People of a series are found by their names, without a link. */

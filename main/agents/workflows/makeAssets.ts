@@ -1,12 +1,12 @@
 import {
   type Canvas,
   type CanvasNode,
-  findMediaToMake,
-  findUnused,
-  findWaiting,
-  isAiNodeType,
+  explainLeft,
   kindsOrderedBy,
+  type MediaFacts,
   nodeHasResult,
+  readFilmPress,
+  readMediaState,
   readOpenCanvas,
   settleGenerating,
   syncNodeInputs,
@@ -23,12 +23,13 @@ import {
 } from '../../../common/tasks';
 import { quoteNames } from '../../../common/text';
 import { readRegularText } from '../../../platform/files';
-import { tellNodeOfEnd } from '../../canvas';
+import { readMediaFacts, tellNodeOfEnd } from '../../canvas';
+import { readFilmState } from '../../compositions';
 import { changeCanvasNode } from '../../projects';
 import { explainFailure, mainLanguage, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { inOrderOfAgents, limitContextOrders, orderForNode } from '../../tools';
-import { describeLeftNodes, describeOpenNodes, findLeftNodes, listOpenNodes } from './describeOpenNodes';
+import { describeLeftNodes, describeOpenNodes, notTried, stillOpen } from './describeOpenNodes';
 import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
 
@@ -45,21 +46,28 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
   const jobs = new StepJobs(work.ids);
   try {
     const canvas = await readStoredCanvas(work.output);
+    const facts = await readMediaFacts(work.place, canvas);
     // What is added or changed meanwhile is for the next run, which the user starts.
-    const named = new Set(listOpenNodes(canvas).map(({ id }) => id));
+    const { media, texts } = readFilmPress(readMediaState(canvas, facts));
+    const ofAgent: readonly string[] = kindsOrderedBy('agent');
+    const named = new Set(
+      [...media.filter(({ type }) => ofAgent.includes(type)), ...texts].map(({ id }) => id),
+    );
     const isMade = (nodeId: string) => listMade(work.place, start, nodeId).size > 0;
     limitContextOrders(work.requestContext, (nodeId) => named.has(nodeId) && !isMade(nodeId));
     // A node whose order was refused stays open: the agent may know more of it.
     const isOrdered = async () =>
-      !listOpenNodes(await readStoredCanvas(work.output)).some(({ id }) => named.has(id));
+      stillOpen(readMediaState(await readStoredCanvas(work.output), facts), named).length === 0;
     if (named.size > 0) {
-      await askAgent(describeOpenNodes(canvas), { isDone: isOrdered });
+      await askAgent(describeOpenNodes(canvas, [...named]), { isDone: isOrdered });
       const made = listMade(work.place, start);
-      const open = new Set([...named].filter((id) => !made.has(id)));
-      const left = describeLeftNodes(await readStoredCanvas(work.output), open);
+      const now = await readStoredCanvas(work.output);
+      const open = stillOpen(readMediaState(now, facts), named).filter((id) => !made.has(id));
+      const left = describeLeftNodes(now, notTried(now, open));
       if (left) await askAgent(left, { isDone: isOrdered });
     }
-    const failedNodes = await finishJobs(work, jobs, canvas);
+    const wanted = new Set(media.map(({ id }) => id));
+    const failedNodes = await finishJobs(work, jobs, wanted, facts);
     const withoutPictures = await findWithoutPictures(work, jobs);
     await setState({ ...state, failedNodes, withoutPictures });
     const parts = [listFailures(withoutPictures)];
@@ -104,11 +112,15 @@ async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
   }
 }
 
-/** `begun` is the canvas for which the step was started. */
-async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Promise<NodeFailure[]> {
+/** `wanted` are the media for which the step was started. */
+async function finishJobs(
+  work: StepAtWork,
+  jobs: StepJobs,
+  wanted: ReadonlySet<string>,
+  facts: MediaFacts,
+): Promise<NodeFailure[]> {
   const { abortSignal } = work.context;
-  const wanted = new Set(findLeftNodes(begun));
-  const own = new OwnOrders(work, jobs, new Set(begun.nodes.map(({ id }) => id)));
+  const own = new OwnOrders(work, jobs, wanted, facts);
   for (;;) {
     const { endCount } = jobs;
     await own.placeReady();
@@ -133,26 +145,29 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs, begun: Canvas): Prom
     return { name, reason: explainTaskError(reason, translateMain) };
   });
   const refused = [...own.refusals].map(([nodeId, reason]) => ({ name: nameOf(nodeId), reason }));
-  // Only the user may order again what may be paid for already, and it stays like this until then.
-  const canvas = await readStoredCanvas(work.output);
-  const unused = findUnused(canvas);
-  const left = [...nodes.values()].flatMap(({ id, type, data }) => {
-    const isLeft =
-      isAiNodeType(type) && !unused.has(id) && data.status === 'error' && !nodeHasResult(type, data);
-    return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
+  // What no run makes stays like this until the user does something about it.
+  const film = await readFilmState(work.place);
+  const left = film.media.left.flatMap((medium) => {
+    if (toldOf.has(medium.id)) return [];
+    toldOf.add(medium.id);
+    const words = { translate: translateMain, language: mainLanguage() };
+    return [{ name: medium.name, reason: explainLeft(medium, words) }];
   });
-  const waiting = findWaiting(canvas);
+  const canvas = await readStoredCanvas(work.output);
+  const media = readMediaState(canvas, facts);
   const whyLeft = (id: string) => {
-    const names = own.heldBack.get(id) ?? waiting.get(id);
-    if (!names) return translateMain('chatRuns.notOrdered');
-    // Perhaps something that no run makes.
+    const names = own.heldBack.get(id) ?? media.get(id)?.waitsFor ?? [];
+    if (names.length === 0) return translateMain('chatRuns.notOrdered');
     return translateMain('canvas.makeFirst', { names: quoteNames(names, mainLanguage()) });
   };
-  const unordered = findLeftNodes(canvas)
-    .filter((id) => wanted.has(id) && !toldOf.has(id))
+  const unordered = notTried(canvas, stillOpen(media, wanted))
+    .filter((id) => !toldOf.has(id))
     .map((id) => ({ name: nameOf(id), reason: whyLeft(id) }));
   const failures = [...failed, ...refused, ...left, ...unordered];
-  if (failed.length > 0 && failed.length === last.length) {
+  // Where each run would fail at the same, what else is new on the canvas would never get into the film.
+  const isCutAllTheSame =
+    film.step === 'behind' && last.every(({ args }) => film.heldUp[String(args.nodeId)]);
+  if (failed.length > 0 && failed.length === last.length && !isCutAllTheSame) {
     const reasons = last.map((task) => failureOf(task) ?? '');
     // The card with these very words has a button for the settings.
     throw new Error(reasons.every(isForSettings) ? reasons[0] : listFailures(failures));
@@ -193,8 +208,8 @@ class OwnOrders {
   constructor(
     private readonly work: StepAtWork,
     private readonly jobs: StepJobs,
-    /** Nodes that were added since are for the next run. */
-    private readonly known: ReadonlySet<string>,
+    private readonly wanted: ReadonlySet<string>,
+    private readonly facts: MediaFacts,
   ) {}
 
   async placeReady(): Promise<void> {
@@ -203,21 +218,19 @@ class OwnOrders {
     // A voice may have come back under another name.
     const { nodes } = syncNodeInputs(stored, { lengths: new Map(), translate: translateMain });
     const canvas = { ...stored, nodes };
-    const { missing, outdated } = findMediaToMake(canvas);
-    const due = new Set([...missing, ...outdated]);
+    // What has an older medium would be taken as it is.
+    const media = readMediaState(canvas, this.facts);
     const making = this.jobs.openNodeIds();
     const ofStep = new Set<string>(kindsOrderedBy('step'));
-    // What has an older medium would be taken as it is.
-    const waiting = findWaiting(canvas);
     const isFed = ({ id }: CanvasNode) =>
       canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
-      const isDue = ofStep.has(node.type) && due.has(node.id) && this.known.has(node.id);
-      if (!isDue || this.placed.has(node.id)) continue;
-      const names = waiting.get(node.id);
-      if (names) this.heldBack.set(node.id, names);
+      const { state, waitsFor = [] } = media.get(node.id) ?? {};
+      const isDue = ofStep.has(node.type) && this.wanted.has(node.id);
+      if (!isDue || this.placed.has(node.id) || (state !== 'missing' && state !== 'outdated')) continue;
+      if (waitsFor.length > 0) this.heldBack.set(node.id, waitsFor);
       else this.heldBack.delete(node.id);
-      if (names || isFed(node)) continue;
+      if (waitsFor.length > 0 || isFed(node)) continue;
       context.abortSignal.throwIfAborted();
       try {
         const order = () => orderForNode({ ...placeFields(place), nodeId: node.id }, { step: ids });

@@ -319,20 +319,77 @@ test('a run makes what was open at its start, each node once, whatever its agent
   expect(last!.body.toString().match(/Not ordered: /g)).toHaveLength(4);
 });
 
-test('somebody who would speak old words is not made, and the user learns what no run makes for him', async () => {
+test('somebody who would speak old words is not made, and the user learns what comes first', async () => {
   const face = { sourceImageUrl: 'asset://waits/a.png', sourceAudioPath: 'asset://waits/b.wav' };
   const dialogue = { scriptText: '[s1] New', resultAudioPath: face.sourceAudioPath, status: 'done' };
   await canvasProject('waits', [
     node('talk', 'digitalHuman', face),
     node('dialogue', 'aiMultiDialogue', { ...dialogue, madeFrom: { words: '[s1] Old' } }),
   ]);
-  const before = doubles.gateway.tasks.jobs.length;
+  // Nobody is asked, and paid, for a run that would make nothing.
+  const error = expect.stringContaining('“talk”：要等“dialogue”先做好');
+  expect(await generate('waits')).toEqual({ success: false, error });
+  expect(await runsOf('waits')).toEqual([]);
+});
+
+/** A film of one shot, that is cut. */
+async function cutProject(id: string, nodes: CanvasNode[] = []) {
+  const film = { prompt: 'A walk', model: 'film-1', width: 2, height: 2, status: 'done' };
+  const shots = [{ id: 's1', description: 'A walk' }];
+  const made = node('film', 'aiVideo', { ...film, resultVideoUrl: `asset://${id}/videos/film.mp4` });
+  const edges = [{ id: 'e', source: 'board', sourceHandle: 'shot-s1', target: 'film' }];
+  await canvasProject(id, [node('board', 'storyboard', { shots }), made, ...nodes], edges);
+  const page = '<div data-composition-id="a" data-duration="1" data-width="2" data-height="2"></div>';
+  utimesSync(putFile(id, 'index.html', page), 1, 1);
+  putFile(id, 'assets/videos/film.mp4');
+}
+
+test('what is new on a canvas gets into the film, though a medium fails at each press', async () => {
+  await cutProject('rustle', [
+    node('rustle', 'aiVideo', { prompt: 'Rustling', model: 'film-9', width: 2, height: 2 }),
+  ]);
+  const order = { path: '/v1/video/generations', body: 'Rustling' };
+  doubles.gateway.answer(order, { status: 400, json: { error: { message: 'unknown model film-9' } } });
+  says('asset-generator', orderDue('rustle'));
+  says('video-editor', { text: 'Cut.' }, { text: 'Cut.' });
+  expect(await generate('rustle')).toMatchObject({ success: true });
+  await status('rustle', 'completed');
+  const [message] = await chat.sessions.getHistory('rustle', 'assets');
+  expect(message?.content).toContain('- rustle: ');
+  // The next press doesn't order it again, and has nothing else to do.
+  const answer = await generate('rustle');
+  expect(answer).toEqual({ success: false, error: expect.stringContaining('“rustle”：服务不接受它') });
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
+});
+
+test('pictures that no shot leads to are neither made nor missed when a film is only to be cut', async () => {
+  await cutProject('covers', [picture('cover'), picture('title')]);
+  says('video-editor', { text: 'Cut.' }, { text: 'Cut.' });
+  expect(await generate('covers')).toMatchObject({ success: true });
+  await status('covers', 'completed');
+  expect(nodesOf('covers')).toMatchObject({ cover: { status: 'idle' }, title: { status: 'idle' } });
+  expect(await chat.sessions.getHistory('covers', 'assets')).toMatchObject([{ content: '' }]);
+});
+
+test('a picture that is made again takes its film along in the same run', async () => {
+  const face = 'asset://anew/images/face.png';
+  const film = { prompt: 'A smile', model: 'film-1', width: 1280, height: 720, sourceImageUrls: [face] };
+  await canvasProject('anew', [
+    picture('face', { resultImageUrl: face, madeFrom: { words: 'face' }, madeBy: 'old' }),
+    node('film', 'aiVideo', {
+      ...{ ...film, status: 'done', resultVideoUrl: 'asset://anew/videos/film.mp4' },
+      madeFrom: { words: 'A smile', pictures: [`${face}#old`] },
+    }),
+  ]);
+  putFile('anew', 'assets/images/face.png', await paint('64x96'));
+  const order = (name: string, nodeId: string) => ({ toolCalls: [{ name, arguments: { nodeId } }] });
+  // It goes on, though nothing looks open while the picture is being made.
+  says('asset-generator', order('generate_image', 'face'), order('generate_video', 'film'));
   says('video-editor', { text: 'Cut.' });
-  await generate('waits');
-  await status('waits', 'completed');
-  expect(doubles.gateway.tasks.jobs).toHaveLength(before);
-  const [message] = await chat.sessions.getHistory('waits', 'assets');
-  expect(message?.content).toContain('- talk: 没有下单：请先完成“dialogue”');
+  await generate('anew');
+  await status('anew', 'completed');
+  const { face: made, film: filmed } = nodesOf('anew');
+  expect(filmed!.madeFrom).toMatchObject({ pictures: [`${face}#${made!.madeBy}`] });
 });
 
 test('the agents of a run have the tools that a server announces meanwhile', async () => {
@@ -433,14 +490,10 @@ test('when every job failed the run fails, and a resumed one orders only what is
   expect(isTold).toEqual(new Set([true]));
 });
 
-test('a run without any model says so once, in the words that lead to the settings', async () => {
+test('a run without any model does not begin, and says so once', async () => {
   await canvasProject('bare', [picture('one', { model: '' }), picture('two', { model: '' })]);
-  says('asset-generator', orderDue('bare'));
-  await generate('bare');
-  await status('bare', 'failed');
-  const [message] = await chat.sessions.getHistory('bare', 'assets');
-  const end = message?.parts?.at(-1);
-  expect(end).toMatchObject({ type: 'error', content: 'Please configure a image model in Settings' });
+  const error = expect.stringContaining('“one”和“two”：没有可用的模型。请在设置里选一个');
+  expect(await generate('bare')).toEqual({ success: false, error });
 });
 
 test('a run works on the episode it was started for, whatever is open, and another one beside it', async () => {
@@ -615,7 +668,8 @@ test('a film whose order had no answer is named by each run, until the user orde
   const order = { path: '/v1/video/generations', body: 'A storm' };
   doubles.gateway.answer(order, { reset: true });
   for (const count of [1, 2]) {
-    says('asset-generator', orderDue('cut'));
+    // Then nothing is open any more that an agent may order.
+    if (count === 1) says('asset-generator', orderDue('cut'));
     says('video-editor', { text: 'Cut.' });
     await generate('cut');
     await expect

@@ -56,7 +56,7 @@ export async function buildTurnMessages(
     await describeCast(projectId, { isBrief: true }).catch(() => undefined),
     pictures && `${pictures}\n用户的话看不出指哪一个时，先问他。`,
     await describeFinished(projectId, run.episodeId),
-    !run.isWholeSeries && (await describeFilm(projectId, run.episodeId).catch(() => undefined)),
+    !run.isWholeSeries && (await describeFilm(run).catch(() => undefined)),
     resumePrompt?.text,
     !run.isWholeSeries && (await describePlanChanges(projectId, run.episodeId).catch(() => undefined)),
     buildMentionedAgentsHint(turn.mentionedAgentIds),

@@ -1,23 +1,30 @@
-import { collectStoryboardShots, readOpenCanvas } from '../../../common/canvas';
-import { nextGeneration } from '../../../common/compositions';
+import { collectStoryboardShots, describeLeft, readOpenCanvas } from '../../../common/canvas';
+import { type FilmState, nextGeneration } from '../../../common/compositions';
+import { belongsTo, type Place } from '../../../common/project';
+import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
 import { readTextIfThere } from '../../../platform/files';
 import { hasEditorAtWork, readCut, readFilmState } from '../../compositions';
 import { fileOf, findPlace } from '../../projects';
-import { translateMain } from '../../requests';
+import { mainLanguage, translateMain } from '../../requests';
 
 const MOST_SHOTS = 40;
 /** Enough to know a shot by. */
 const GLANCE = 60;
 
+/** Where the director is, and what has run there. */
+export interface FilmScope {
+  projectId: string;
+  episodeId?: string;
+  listRuns(): Promise<WorkflowRunSummary[]>;
+}
+
 /** The shots as they stand and how near the film is, so that "the last shot" and "shorter" mean something. */
-export async function describeFilm(projectId: string, episodeId?: string): Promise<string | undefined> {
+export async function describeFilm(scope: FilmScope): Promise<string | undefined> {
+  const { projectId, episodeId } = scope;
   const shots = await describeShots(projectId, episodeId, GLANCE);
   if (!shots) return undefined;
   const cut = await readCut(await findPlace(projectId, episodeId));
-  const state = [
-    cut && `剪好的影片长 ${round(cut.seconds)} 秒。`,
-    await describeNextPress(projectId, episodeId),
-  ];
+  const state = [cut && `剪好的影片长 ${round(cut.seconds)} 秒。`, await describeNextPress(scope)];
   return [shots, state.filter(Boolean).join('')].filter(Boolean).join('\n');
 }
 
@@ -42,11 +49,26 @@ export async function describeShots(
   return [`画布上的镜头（共 ${round(seconds)} 秒）：`, ...lines, ...more].join('\n');
 }
 
-/** What brings the film on, by the name that its button has now. */
-export async function describeNextPress(projectId: string, episodeId?: string): Promise<string | undefined> {
+/** What brings the film on, by the name that its button has now, and what stands in the way. */
+export async function describeNextPress({
+  projectId,
+  episodeId,
+  listRuns,
+}: FilmScope): Promise<string | undefined> {
   const place = await findPlace(projectId, episodeId);
   if (hasEditorAtWork(place)) return '剪辑师正在把新素材剪进影片：要改剪辑，等他做完再委派 videoEditor。';
   const film = await readFilmState(place);
+  const left = describeLeft(film.media.left, { translate: translateMain, language: mainLanguage() });
+  const failure = findLastFailure(await listRuns().catch(() => []), place);
+  const notes = [
+    describeStep(film),
+    left.length > 0 && `影片里还缺、“生成”也不会做的素材：${left.join('；')}。`,
+    failure && `上一次生成失败了：${failure}`,
+  ];
+  return notes.filter(Boolean).join('') || undefined;
+}
+
+function describeStep(film: FilmState): string | undefined {
   const next = nextGeneration(film);
   const press =
     next &&
@@ -56,7 +78,10 @@ export async function describeNextPress(projectId: string, episodeId?: string): 
     const rest = press ? `这次改到的素材，等它们做好后由用户点击${press}。` : '';
     return `正在生成 ${generating} 个素材，做好后会自动剪进影片。${rest}`;
   }
-  if (press) return `下一步由用户点击${press}，做好后会自动剪进影片。`;
+  if (press) {
+    const behind = film.step === 'behind' ? '画布上已有的改动也还没有剪进影片，会一起剪。' : '';
+    return `下一步由用户点击${press}，做好后会自动剪进影片。${behind}`;
+  }
   switch (film.step) {
     case 'behind':
       return '没有素材要生成，但画布的改动还没有剪进影片：接着委派 videoEditor 剪进去。';
@@ -67,6 +92,14 @@ export async function describeNextPress(projectId: string, episodeId?: string): 
     case 'none':
       return undefined;
   }
+}
+
+/** Why the last run for the film has failed; nothing when it has not. The last changed comes first. */
+function findLastFailure(runs: readonly WorkflowRunSummary[], place: Place): string | undefined {
+  const last = runs.find(
+    ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
+  );
+  return last?.status === 'failed' ? last.errors?.join('；') || '原因不明' : undefined;
 }
 
 const round = (seconds: number) => Math.round(seconds * 10) / 10;

@@ -97,7 +97,7 @@ async function openDelegations(
   requestContext: RequestContext,
   run: Pick<RunAtWork, 'runId' | 'reply' | 'callbacks'>,
 ): Promise<DelegationRun> {
-  const { chat, send, checkCanvas } = services;
+  const { chat, send, checkCanvas, listRuns } = services;
   const { callbacks } = run;
   const { planExecutionId, composerModel: _, ...facts } = readRunContext(requestContext);
   const { episodeId } = facts;
@@ -128,6 +128,7 @@ async function openDelegations(
     approveStage: (request) =>
       unlessAborted(callbacks.signal, callbacks.approveStage({ ...request, streamId })),
     readWords: () => readUserWords(chat.sessions, projectId),
+    listRuns: async () => (await listRuns?.(projectId)) ?? [],
     checkCanvas: async () => (await checkCanvas?.(projectId, episodeId)) ?? '',
   };
 }

@@ -10,6 +10,7 @@ import type {
 } from '../../../common/chat';
 import type { PipelineKind, PlaceFields } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visualSpec';
+import type { WorkflowRunSummary } from '../../../common/workflow';
 import type { Agent } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
 import type { ProjectContextFields } from '../../instructions';
@@ -153,6 +154,8 @@ export interface SupervisorServices {
   describeToolServers?(): Promise<string | undefined>;
   /** The section about the skills that the user switched on. */
   describeActiveSkills?(skillIds: string[]): Promise<string | undefined>;
+  /** The workflow runs of a project, the last changed first. */
+  listRuns?(projectId: string): Promise<WorkflowRunSummary[]>;
   /** Looks over a canvas that was just written; a text for the orchestrator, empty when all is well. */
   checkCanvas?(projectId: string, episodeId: string | undefined): Promise<string>;
 }

@@ -111,11 +111,11 @@ test('a picture that no shot leads to changes nothing, made or not; one of a sho
   };
   const made = { prompt: 'sun', status: 'done', resultImageUrl: 'asset://p/images/cover.png' };
   const link = { id: 'e', source: 'board', target: 'cover', sourceHandle: 'shot-s1' };
-  put({ prompt: 'sun', status: 'idle' });
+  put({ prompt: 'sun', model: 'm', status: 'idle' });
   expect(await readFilmState(place)).toMatchObject({ step: 'film', media: { missing: 0 } });
   put(made);
   expect(await step()).toBe('film');
-  put({ prompt: 'sun', status: 'idle' }, [link]);
+  put({ prompt: 'sun', model: 'm', status: 'idle' }, [link]);
   expect(await readFilmState(place)).toMatchObject({ media: { missing: 1 } });
   put(made, [link]);
   expect(await step()).toBe('behind');
@@ -144,7 +144,7 @@ test("the user's own film of a shot belongs to the cut, and one that lies beside
 test('a film that only waits for what may be paid for is complete: a cover beside it is made by itself', async () => {
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
   const { nodes } = JSON.parse(readText('p', 'canvas.json'));
-  const idle = { prompt: 'sun', status: 'idle' };
+  const idle = { prompt: 'sun', model: 'm', status: 'idle' };
   const canvas = {
     nodes: [
       ...nodes.map((node: { id: string }) => (node.id === 'c.mp4' ? { ...node, data: idle } : node)),
@@ -153,13 +153,15 @@ test('a film that only waits for what may be paid for is complete: a cover besid
     edges: [{ id: 'e', source: 'board', target: 'c.mp4', sourceHandle: 'shot-s1' }],
   };
   putFile('p', 'canvas.json', JSON.stringify(canvas));
-  expect(await readFilmState(place)).toMatchObject({ media: { missing: 2, unanswered: 0 } });
+  expect(await readFilmState(place)).toMatchObject({ media: { missing: 2, left: [] } });
   const args = { projectId: 'p', nodeId: 'c.mp4' };
   const order = { args, status: 'failed', result: { orderedAt: '2027-01-01' } };
   const isOpen = vi.spyOn(taskQueueService, 'isOpen', 'get').mockReturnValue(true);
   const getQueue = vi.spyOn(taskQueueService, 'getQueue').mockReturnValue([order] as never);
   onTestFinished(() => [isOpen, getQueue].forEach((spy) => void spy.mockRestore()));
-  expect(await readFilmState(place)).toMatchObject({ media: { missing: 1, unanswered: 1 } });
+  expect(await readFilmState(place)).toMatchObject({
+    media: { missing: 0, left: [{ name: 'c.mp4', why: 'unanswered' }] },
+  });
 });
 
 test('a cover that is made like the picture of a shot changes nothing either', async () => {

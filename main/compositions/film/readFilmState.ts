@@ -4,14 +4,19 @@ import {
   type Canvas,
   type CanvasNode,
   collectStoryboardShots,
+  findAwaitedMedia,
   findBareShots,
-  findMediaToMake,
+  findFilmNodes,
   findUnused,
   hasShots,
   isAiNodeType,
   isMadeByRun,
+  type MediaReading,
+  type Medium,
+  madeMediumOf,
   nodeDisplayLabel,
-  nodesOfFilm,
+  readFilmPress,
+  readMediaState,
 } from '../../../common/canvas';
 import {
   type FilmState,
@@ -20,12 +25,10 @@ import {
   isUntouchedComposition,
 } from '../../../common/compositions';
 import { isSame, textOf } from '../../../common/json';
-import { type Place, placeFields } from '../../../common/project';
-import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
+import type { Place } from '../../../common/project';
 import { fingerprintOf } from '../../../platform/files';
-import { readAgentWords } from '../../canvas';
+import { readAgentWords, readMediaFacts } from '../../canvas';
 import { fileOf, folderOf, readCanvasIn, resolveAssetUrlToPath } from '../../projects';
-import { taskQueueService } from '../../tasks';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type FilmSources, hashOf, readFilmSources } from './filmSources';
 import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
@@ -36,11 +39,13 @@ import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
  */
 export async function readFilmState(place: Place): Promise<FilmState> {
   const canvas = await readCanvasIn(folderOf(place));
+  const facts = await readMediaFacts(place, canvas);
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
   return {
     step: await findStep(folderOf(place), canvas),
     hasShots: hasShots(canvas),
-    media: countMedia(place, canvas),
+    media: countMedia(readMediaState(canvas, facts)),
+    heldUp: facts.heldUp ?? {},
     bareShots: findBareShots(canvas, planned),
   };
 }
@@ -81,22 +86,6 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
     }).catch(console.warn);
     return [];
   };
-}
-
-/** Whether a medium was made for the film: that of a shot, or music. Others may lie on the canvas for themselves. */
-function findFilmNodes(canvas: Canvas): (node: CanvasNode) => boolean {
-  const ofFilm = nodesOfFilm(canvas);
-  return ({ id, type }) => type === 'aiMusic' || ofFilm.has(id);
-}
-
-/**
- * Whether the film waits for a medium. A picture that no shot leads to was wished for by itself, as a cover is; without
- * shots nobody knows.
- */
-function findAwaitedMedia(canvas: Canvas): (node: CanvasNode) => boolean {
-  if (!hasShots(canvas)) return () => true;
-  const isOfFilm = findFilmNodes(canvas);
-  return (node) => node.type !== 'aiImage' || isOfFilm(node);
 }
 
 /** When the editor of the present cut began, in milliseconds: he knew what had been said until then. */
@@ -187,11 +176,9 @@ export async function readMedia(nodes: readonly CanvasNode[]) {
   return media.filter((found) => found !== undefined);
 }
 
-function mediumOf({ type, data }: CanvasNode): string | undefined {
-  if (type === 'video') return textOf(data.videoUrl);
-  if (!isAiNodeType(type)) return undefined;
-  return textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);
-}
+/** What an editor may cut in: a medium that was made, or the user's own film. */
+const mediumOf = (node: CanvasNode) =>
+  node.type === 'video' ? textOf(node.data.videoUrl) : madeMediumOf(node);
 
 async function showsPage(workspace: string, sources: FilmSources, { film }: MadeFrom): Promise<boolean> {
   const newest = await findNewestFilm(workspace);
@@ -219,26 +206,17 @@ async function timeOf(file: string): Promise<number> {
   );
 }
 
-function countMedia(place: Place, canvas: Canvas): FilmState['media'] {
-  const tasks = taskQueueService.isOpen ? taskQueueService.getQueue({ projectId: place.projectId }) : [];
-  const isUnanswered = (nodeId: string) => {
-    const last = tasks.findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
-    return last !== undefined && mayBePaid(last);
-  };
-  const { missing, outdated } = findMediaToMake(canvas);
-  const left = [...missing, ...outdated];
-  const unanswered = new Set(left.filter(isUnanswered));
-  const awaited = new Set(canvas.nodes.filter(findAwaitedMedia(canvas)).map(({ id }) => id));
-  // The user makes a single wish by its own button; among others it is made, and counted, with them.
-  const isFilmComplete = !left.some((id) => awaited.has(id) && !unanswered.has(id));
-  const count = (ids: Iterable<string>) => [...ids].filter((id) => !isFilmComplete || awaited.has(id)).length;
-  const unused = findUnused(canvas);
-  const made = canvas.nodes.filter((node) => isMadeByRun(node) && !unused.has(node.id));
+function countMedia(reading: MediaReading): FilmState['media'] {
+  const { media, left } = readFilmPress(reading);
+  const count = (all: readonly Medium[], state: Medium['state']) =>
+    all.filter((medium) => medium.state === state).length;
+  const ofRuns = [...reading.values()].filter(isMadeByRun);
+  const [generating, done] = [count(ofRuns, 'generating'), count(ofRuns, 'done')];
   return {
-    total: made.length,
-    generating: made.filter(({ data }) => data.status === 'generating').length,
-    missing: count(missing),
-    outdated: count(outdated),
-    unanswered: count(unanswered),
+    total: done + generating + media.length + left.length,
+    generating,
+    missing: count(media, 'missing'),
+    outdated: count(media, 'outdated'),
+    left,
   };
 }

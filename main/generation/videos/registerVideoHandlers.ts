@@ -55,6 +55,7 @@ export function enqueueCanvasVideoTask(
       nodeId: ask.nodeId,
       episodeId: ask.episodeId,
       label: ask.label,
+      orderedFrom: ask.orderedFrom,
       source: 'canvas',
       ltxDirectorTimeline: ask.ltxDirectorTimeline,
       ltxDirectorScalars: ask.ltxDirectorScalars,

@@ -7,7 +7,15 @@ type TaskArgs = BackgroundTask['args'];
  * What a task is called, where it was ordered, and what helps it out makes nothing different. Earlier versions named no
  * episode.
  */
-const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf', 'modelOf', 'promptWithoutPictures'];
+const SAME_WISH = [
+  'label',
+  'source',
+  'episodeId',
+  'retryOf',
+  'modelOf',
+  'promptWithoutPictures',
+  'orderedFrom',
+];
 
 /** Whether two orders ask for the same. `ignored` names arguments that are new each time. */
 export function isSameWish(one: TaskArgs, other: TaskArgs, ignored: readonly string[] = []): boolean {

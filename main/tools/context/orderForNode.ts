@@ -11,7 +11,9 @@ import {
   type OrderOptions,
   type OrderPlace,
   readOpenCanvas,
+  sourcesOf,
 } from '../../../common/canvas';
+import { isPlainObject } from '../../../common/json';
 import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
 import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
 import { readRegularText } from '../../../platform/files';
@@ -79,6 +81,7 @@ export async function orderForNode(
   if (node && !isSetBack(node)) refuseSecondPayment(place);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
+  if (node) keepOwnSources(order, canvas, node);
   await review?.(order, completed);
   const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
   if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
@@ -116,6 +119,18 @@ function refuseSecondPayment(node: OrderPlace): void {
   throw new Error(
     'The last order for this node had no answer, so it may be paid for already. Only the user may order it again, on the canvas.',
   );
+}
+
+/**
+ * What an agent has added for this order alone, such as a translation, the node does not say. With that the medium would be
+ * out of date at once, and a refused order not be known again.
+ */
+function keepOwnSources({ request, nodePatch }: NodeOrder, canvas: Canvas, node: CanvasNode): void {
+  const { orderedFrom } = nodePatch;
+  const own = sourcesOf(node.id, withData(canvas, node, nodePatch));
+  if (!own || !isPlainObject(orderedFrom)) return;
+  Object.assign(request, { orderedFrom: own });
+  if (own.words) Object.assign(nodePatch, { orderedFrom: { ...orderedFrom, words: own.words } });
 }
 
 function withData(canvas: Canvas, node: CanvasNode, added: Record<string, unknown>): Canvas {

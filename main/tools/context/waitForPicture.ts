@@ -80,9 +80,10 @@ function picturesToTake(
   const offered = pictures.filter((node) => pictureOf(node) || isComing(node));
   const urls = target?.data.sourceImageUrls;
   const own = (Array.isArray(urls) ? urls : []).flatMap((url) => textOf(url)?.trim() || []);
-  // What a link has brought before is no choice of the user's: it may be made again at this moment.
-  const brought = offered.filter((node) => !pictureOf(node) || own.includes(pictureOf(node)?.trim() ?? ''));
-  return own.length > 0 ? brought : offered.slice(0, 1);
+  if (own.length === 0) return offered.slice(0, 1);
+  // Those that it names may be made again at this moment, whether a link leads from them or not.
+  const named = nodes.filter((node) => own.includes(pictureOf(node)?.trim() || '-'));
+  return [...offered.filter((node) => !pictureOf(node)), ...named];
 }
 
 const isUnfinished = (job: BackgroundTask | undefined) => job !== undefined && !isTerminalStatus(job.status);

@@ -3,7 +3,7 @@ import { type BatchCategoryCounts, isBatchCategoryComplete } from '../../../comm
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, useCanvasOutline } from '../../panels';
 import { Button, Menu } from '../../widgets';
-import { useAllNews } from '../parts/nodeNews';
+import { useMediaStates } from '../parts/nodeNews';
 import { BATCH_KINDS, batchStateOf } from './batchNodes';
 import { runBatch } from './runBatch';
 
@@ -11,10 +11,8 @@ import { runBatch } from './runBatch';
 export function BatchRunMenu() {
   const { t } = useTranslation();
   const nodes = useCanvasOutline();
-  const news = useAllNews();
-  const outdated = new Set([...news].flatMap(([id, what]) => (what === 'outdated' ? id : [])));
-  const used = nodes.filter(({ id }) => news.get(id) !== 'unused');
-  const states = used.map((node) => ({ kind: node.type, state: batchStateOf(node, false, outdated) }));
+  const media = useMediaStates();
+  const states = nodes.map((node) => ({ kind: node.type, state: batchStateOf(node, media.get(node.id)) }));
   const countOf = (wanted?: string): BatchCategoryCounts => {
     const counted = states.filter(({ kind, state }) => state && (!wanted || kind === wanted));
     return {

@@ -1,4 +1,4 @@
-import { type CanvasNode, isNodeOf, isSetBack, missingInput, nodeHasResult } from '../../../common/canvas';
+import { type CanvasNode, isNodeOf, type MediumState, missingInput } from '../../../common/canvas';
 import {
   canGenerateQuorvelStudio,
   isDirectorGenerateReady,
@@ -20,19 +20,17 @@ export const BATCH_KINDS = [
 ] as const;
 export type BatchKind = (typeof BATCH_KINDS)[number];
 
-/** "succeeded" counts whatever came after it: what has a result is made again only when it is out of date or set back. */
 export type BatchState = 'succeeded' | 'generating' | 'runnable' | 'notRunnable';
 
-/** Nothing for a node of a kind that is made alone. */
+/** Nothing for a node of a kind that is made alone, and for one that nobody needs. */
 export function batchStateOf(
   node: CanvasNode,
-  hasStudioModel: boolean,
-  outdated?: ReadonlySet<string>,
+  state: MediumState | undefined,
+  hasStudioModel = false,
 ): BatchState | undefined {
-  if (!isNodeOf(node, ...BATCH_KINDS)) return undefined;
-  const isToMake = !nodeHasResult(node.type, node.data) || isSetBack(node) || outdated?.has(node.id);
-  if (!isToMake) return 'succeeded';
-  if (node.data.status === 'generating') return 'generating';
+  if (!isNodeOf(node, ...BATCH_KINDS) || !state || state === 'unused') return undefined;
+  if (state === 'done') return 'succeeded';
+  if (state === 'generating') return state;
   return hasInputs(node, hasStudioModel) ? 'runnable' : 'notRunnable';
 }
 

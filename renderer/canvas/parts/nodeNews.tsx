@@ -1,13 +1,18 @@
 import { useNodeId } from '@xyflow/react';
 import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useRef } from 'react';
-import { findOutdated, findUnused } from '../../../common/canvas';
+import { type MediumState, readMediaState } from '../../../common/canvas';
 import { isSame } from '../../../common/json';
 import { useCanvasOutline } from '../../panels';
 import { useCanvasStore } from '../../stores';
 
 /** What became of a medium since it was made; each has its texts under "canvas". */
-type News = 'outdated' | 'unused';
+type News = Extract<MediumState, 'outdated' | 'unused'>;
 
+/** By the ids of the nodes. */
+type States = ReadonlyMap<string, MediumState>;
+
+const MediaStates = createContext<States>(new Map());
+/** Those alone that the nodes show: they are drawn anew only when there is news. */
 const NodeNews = createContext<ReadonlyMap<string, News>>(new Map());
 
 /**
@@ -18,23 +23,33 @@ export function WithNodeNews({ children }: { children: ReactNode }) {
   // Typing comes first.
   const nodes = useDeferredValue(useCanvasOutline());
   const edges = useDeferredValue(useCanvasStore((canvas) => canvas.edges));
-  const kept = useRef<ReadonlyMap<string, News>>(new Map());
-  const news = useMemo(() => {
-    const canvas = { nodes, edges };
-    const found = new Map<string, News>([
-      ...[...findOutdated(canvas)].map((id) => [id, 'outdated'] as const),
-      ...[...findUnused(canvas)].map((id) => [id, 'unused'] as const),
-    ]);
-    if (!isSame([...found], [...kept.current])) kept.current = found;
-    return kept.current;
-  }, [nodes, edges]);
-  return <NodeNews value={news}>{children}</NodeNews>;
+  const found = useMemo(
+    () => new Map([...readMediaState({ nodes, edges })].map(([id, { state }]) => [id, state])),
+    [nodes, edges],
+  );
+  const states = useKept<States>(found);
+  const news = useKept<ReadonlyMap<string, News>>(
+    new Map([...states].flatMap(([id, state]) => (isNews(state) ? [[id, state] as const] : []))),
+  );
+  return (
+    <MediaStates value={states}>
+      <NodeNews value={news}>{children}</NodeNews>
+    </MediaStates>
+  );
+}
+
+const isNews = (state: MediumState): state is News => state === 'outdated' || state === 'unused';
+
+/** The same object as long as it holds the same. */
+function useKept<Found extends ReadonlyMap<string, unknown>>(found: Found): Found {
+  const kept = useRef(found);
+  if (!isSame([...found], [...kept.current])) kept.current = found;
+  return kept.current;
 }
 
 export function useNodeNews(): News | undefined {
   const id = useNodeId();
-  return useAllNews().get(id ?? '');
+  return useContext(NodeNews).get(id ?? '');
 }
 
-/** By the ids of the nodes. */
-export const useAllNews = () => useContext(NodeNews);
+export const useMediaStates = () => useContext(MediaStates);

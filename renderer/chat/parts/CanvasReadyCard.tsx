@@ -2,11 +2,11 @@ import { Check, Loader } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
-import { mediaToMake, nextGeneration } from '../../../common/compositions';
+import { mediaMade, mediaToMake, nextGeneration } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
-import { StorageWarning, useFilmStep } from '../../frame';
+import { StorageWarning, useFilmStep, useLeftMedia } from '../../frame';
 import { useTranslation } from '../../language';
 import {
   openCanvas,
@@ -74,10 +74,10 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   );
   const isNewest = newest === writtenAt;
   const isPaused = generation === 'suspended';
-  // What may be paid for already is ordered again by the user alone, on the canvas.
   const toMake = mediaToMake(media);
-  const hasLost = media !== undefined && toMake === 0 && media.unanswered > 0;
-  const hasSome = media !== undefined && media.total > media.missing + media.generating;
+  const left = useLeftMedia(media?.left);
+  const hasSome = media !== undefined && mediaMade(media) + media.outdated > 0;
+  /** As far as a press can have them made. */
   const isMade = media === undefined ? generation === 'completed' : media.total > 0 && toMake === 0;
   const isWorking = generation === 'running' || (toMake === 0 && (media?.generating ?? 0) > 0);
   const lacksCut = next === 'startCut';
@@ -105,10 +105,8 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   if (isAsking && hasSome) detail = t('chat.canvasReady.confirmSome', { count: toMake });
   else if (isAsking) detail = t('chat.canvasReady.confirmBody');
   else if (isWorking && media) {
-    const done = media.total - media.missing - media.outdated - media.generating;
-    detail = t('chat.canvasReady.making', { done, total: media.total });
-  } else if (hasLost) detail = t('chat.canvasReady.unanswered', media);
-  else if (canBegin && hasSome && toMake > 0) {
+    detail = t('chat.canvasReady.making', { done: mediaMade(media), total: media.total });
+  } else if (canBegin && hasSome && toMake > 0) {
     detail = t(`chat.canvasReady.${media.missing > 0 ? 'missing' : 'outdated'}`, { count: toMake });
   }
   let label = 'startGenerate';
@@ -139,29 +137,39 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         ) : (
           <>
             <Button
-              tone={hasLost ? 'primary' : 'plain'}
+              tone={left.length > 0 && !hasSome ? 'primary' : 'plain'}
               disabled={!place}
               onClick={() => place && openCanvas(place, navigate)}
             >
               {t('chat.canvasReady.viewCanvas')}
             </Button>
-            <Button
-              tone={tone}
-              disabled={!place || !(canBegin || isPaused) || step === 'starting'}
-              onClick={() => {
-                setFailure(undefined);
-                // What was begun was confirmed then, and the cut costs no media.
-                if (isPaused || lacksCut) void start();
-                else setStep('asking');
-              }}
-            >
-              {t(`chat.canvasReady.${label}`)}
-            </Button>
+            {/* Not all is made, and no press would make the rest. */}
+            {(label !== 'completed' || left.length === 0) && (
+              <Button
+                tone={tone}
+                disabled={!place || !(canBegin || isPaused) || step === 'starting'}
+                onClick={() => {
+                  setFailure(undefined);
+                  // What was begun was confirmed then, and the cut costs no media.
+                  if (isPaused || lacksCut) void start();
+                  else setStep('asking');
+                }}
+              >
+                {t(`chat.canvasReady.${label}`)}
+              </Button>
+            )}
           </>
         )}
       </ResultCard>
+      {left.length > 0 && (isNewest || newest === undefined) && (
+        <Notice tone="warning">
+          {left.map((line) => (
+            <p key={line}>{line}</p>
+          ))}
+        </Notice>
+      )}
       {generation !== 'running' && isNewest && place && (hasSome || isMade) && !cutsAnew && (
-        <FilmStepCard place={place} tone={toMake > 0 || hasLost ? 'plain' : 'primary'} />
+        <FilmStepCard place={place} tone={toMake > 0 ? 'plain' : 'primary'} />
       )}
       {isAsking && place && <StorageWarning place={place} />}
       {failure && (

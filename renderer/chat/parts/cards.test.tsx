@@ -74,10 +74,8 @@ test('from the plan to the film: one press, one question, and a refusal is said 
 });
 
 test('whoever has no cloud storage learns before paying that nobody will talk', async () => {
-  const nodes = [{ id: 'talk', type: 'digitalHuman', position: { x: 0, y: 0 }, data: {} }];
   useWorkflowRunStore.setState({ runs: [] });
-  const file = ipcOk({ path: 'canvas.json', content: JSON.stringify({ nodes, edges: [] }) });
-  bridge.answer({ 'file:open': file, 'oss:testConnection': { success: false, message: 'signed out' } });
+  layMedia({ missing: 4, left: [{ id: 'talk', name: 'Ann', why: 'noStorage' }] });
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
   await page.click(page.button('开始生成'));
   expect(page.button('确认开始').disabled).toBe(false);
@@ -109,9 +107,9 @@ test('the card of an episode orders and opens its own canvas, whatever is open a
 
 /** What the files tell of the canvas. */
 const layMedia = (media: Partial<FilmState['media']>) => {
-  const whole = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0, ...media };
+  const whole = { total: 5, generating: 0, missing: 0, outdated: 0, left: [], ...media };
   bridge.answer({
-    'zeravuraru:filmState': ipcOk({ step: 'cut', hasShots: true, media: whole, bareShots: [] }),
+    'zeravuraru:filmState': ipcOk({ step: 'cut', hasShots: true, media: whole, heldUp: {}, bareShots: [] }),
   });
 };
 
@@ -120,8 +118,6 @@ test.each([
   [{ missing: 5 }, '开始生成', 'canvas.json'],
   [{ missing: 1 }, '补齐素材', '还差 1 个素材'],
   [{ outdated: 2 }, '更新素材', '有 2 个素材在生成之后改过内容'],
-  // Only the user may order it again, on the canvas.
-  [{ missing: 1, unanswered: 1 }, '已生成', '有 1 个素材下单后没有回应'],
 ])('the canvas says what is to be made, whatever has run: %j', async (media, label, text) => {
   layMedia(media);
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
@@ -131,6 +127,16 @@ test.each([
   await page.click(page.button(label));
   await page.click(page.button('确认开始'));
   expect(bridge.asked.map(([channel]) => channel)).toContain('workflow:startVideoProductionGenerate');
+});
+
+test('what no press makes is named, and not called made', async () => {
+  const left = (['unanswered', 'empty'] as const).map((why) => ({ id: why, name: `图 ${why}`, why }));
+  layMedia({ left });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  expect(page.container.textContent).toMatch(/“图 unanswered”：.*可能已计费.*“图 empty”：.*没写内容/);
+  const presses = [...page.container.querySelectorAll('button')].map(({ textContent }) => textContent);
+  expect(presses.slice(0, 1)).toEqual(['查看画布']);
+  expect(presses).not.toContain('已生成');
 });
 
 test.each([

@@ -22,6 +22,7 @@ import { LayOutButton } from './LayOutButton';
 import { PausedRun } from './PausedRun';
 import { SayButton } from './SayButton';
 import { useFilmStep } from './useFilmStep';
+import { useLeftMedia } from './useLeftMedia';
 
 /** What comes next while nobody is at work, in the words of the button that does it. */
 export function NextStep({ place }: { place: Place }) {
@@ -31,6 +32,7 @@ export function NextStep({ place }: { place: Place }) {
   const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
   const isTold = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
   const isBrokenOff = useChatSessionStore((chat) => selectIsBrokenOff(chat, place));
+  const left = useLeftMedia(film.media?.left).join(' ');
   const isPlanBehind = usePlanFilesBehind(place).length > 0 && step !== 'rendering';
   const runs = useRunsOf(place.projectId);
   const paused = runs.find(({ status, plan }) => status === 'suspended' && belongsTo(place, plan));
@@ -49,6 +51,11 @@ export function NextStep({ place }: { place: Place }) {
   return (
     <>
       {text ? <Idle>{text}</Idle> : <Reached film={film} place={place} article={findArticle(runs)} />}
+      {left && (
+        <span className="pipeline-bar__status tl-one-line" title={left}>
+          {t('pipeline.film.lacks', { media: left })}
+        </span>
+      )}
       <div className="pipeline-bar__presses">
         {bareShots.length > 0 && <LayOutButton place={place} shots={bareShots} />}
         {isWaiting && <SayButton projectId={place.projectId} words={t('chat.interrupted.goOn')} />}

@@ -19,7 +19,7 @@ const place: Place = { scope: 'single', projectId: 'p' };
 let bridge: ReturnType<typeof installTestBridge>;
 let shown: Awaited<ReturnType<typeof renderForTest>>;
 
-const allMade = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0 };
+const allMade = { total: 5, generating: 0, missing: 0, outdated: 0, left: [] };
 
 /** What the files at the place tell. */
 function lay(
@@ -28,7 +28,7 @@ function lay(
   bareShots: ShotKey[] = [],
   hasShots = false,
 ) {
-  const state = { step, hasShots, media: { ...allMade, ...media }, bareShots };
+  const state = { step, hasShots, media: { ...allMade, ...media }, heldUp: {}, bareShots };
   bridge.answer({ 'zeravuraru:filmState': ipcOk(state) });
 }
 
@@ -97,9 +97,10 @@ test('media to be made come before the film, as long as there are any that a run
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:00Z')] });
   shown = await renderForTest(<NextStep place={place} />, '/project/p/canvas');
   expect(shown.container.textContent).toContain('Next: Make what is missingMake what is missingRender film');
-  lay('film', { missing: 1, unanswered: 1 });
+  lay('film', { left: [{ id: 'n', name: 'Rustle', why: 'noModel' }] });
   await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
-  expect(shown.container.textContent).toContain('The film is ready');
+  // It is nobody's next step, but the user knows what is missing, and what to do about it.
+  expect(shown.container.textContent).toMatch(/^The film is ready.*“Rustle”.*settings.*Preview/);
 });
 
 test('a run that was cut off goes on by a press', async () => {

@@ -48,7 +48,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiImage.${key}`);
   const { sourceImageUrls: pictures, resultImageUrl } = data;
-  const { count, brought, left } = useReferences(nodeId, data);
+  const { count, unasked, left } = useReferences(nodeId, data);
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
   const aspectRatio = useProjectStore(selectAspectRatio);
   const size = matchSizeOption(pictureSize(data, { aspectRatio }), AI_IMAGE_SIZE_OPTIONS);
@@ -95,7 +95,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
               onRemove={() => onUpdate({ sourceImageUrls: pictures.toSpliced(at, 1) })}
             />
           ))}
-          {brought.map((url) => (
+          {unasked.map((url) => (
             <PictureSlot key={url} url={url} />
           ))}
           <AddPicture

@@ -11,7 +11,7 @@ import { useCanvasOutline } from '../useCanvasOutline';
 export function useReferences(
   id: string,
   data: { sourceImageUrls: readonly string[] } & Record<string, unknown>,
-): { count: number; brought: readonly string[]; left: readonly string[] } {
+): { count: number; unasked: readonly string[]; left: readonly string[] } {
   const nodes = useCanvasOutline();
   const edges = useCanvasStore((canvas) => canvas.edges);
   const projectId = useCanvasStore((canvas) => canvas.loadedProjectId) ?? '';
@@ -19,8 +19,8 @@ export function useReferences(
   const cast = loaded.state === 'ready' ? loaded.value : undefined;
   const referencesOf = useMemo(() => readReferences({ nodes, edges }, cast), [nodes, edges, cast]);
   const references = referencesOf({ id, type: 'aiImage', data });
-  const along = [...references.chosen, ...references.others].slice(0, MAX_REFERENCE_IMAGES);
+  const along = references.slice(0, MAX_REFERENCE_IMAGES);
   const own = new Set(data.sourceImageUrls.map((url) => url.trim()));
-  const brought = along.flatMap(({ url }) => (url && !own.has(url) ? url : []));
-  return { count: along.length, brought, left: leftBehind(references) };
+  const unasked = along.flatMap(({ url }) => (url && !own.has(url) ? url : []));
+  return { count: along.length, unasked, left: leftBehind(references) };
 }

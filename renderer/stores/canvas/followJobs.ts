@@ -54,18 +54,6 @@ export async function findBusyNodes(place: PlaceFields): Promise<ReadonlySet<str
   );
 }
 
-/** The nodes whose last order may be paid for, although it has brought nothing. */
-export async function findPerhapsPaid(place: PlaceFields): Promise<ReadonlySet<string>> {
-  const { projectId } = place;
-  const answer = await appBridge.mediaTask.getQueue({ projectId, withDeleted: true }).catch(() => undefined);
-  const last = new Map<string, boolean>();
-  // The newest comes first.
-  for (const task of answer?.success ? answer.tasks.toReversed() : []) {
-    if (task.nodeId && isOfCanvas(task, place)) last.set(task.nodeId, task.mayBePaid === true);
-  }
-  return new Set([...last].flatMap(([nodeId, isDoubtful]) => (isDoubtful ? nodeId : [])));
-}
-
 /** How the last job of each node has ended, for nodes that were not there to hear of it. */
 export async function findLastResults(place: PlaceFields): Promise<ReadonlyMap<string, NodeResult>> {
   const { projectId } = place;

@@ -2,12 +2,12 @@ import {
   type AiNodeType,
   type Canvas,
   type CanvasNode,
-  findWaiting,
   isAiNodeType,
   isOfShot,
   makeNodeOrder,
   NodeOrderRefused,
   type OrderPlace,
+  readMediaState,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { nodeKey, type PlaceFields } from '../../../common/project';
@@ -72,8 +72,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
   async function waitsForOthers(canvas: Canvas, place: OrderPlace): Promise<boolean> {
     const { projectId, nodeId } = place;
     const cast = isOfShot(canvas, nodeId) ? await readCast(projectId) : undefined;
-    const names = findWaiting(canvas, cast).get(nodeId);
-    if (!names) return false;
+    const names = readMediaState(canvas, { cast }).get(nodeId)?.waitsFor ?? [];
+    if (names.length === 0) return false;
     const before = madeBy(nodeId);
     useToastStore.getState().addToast({
       message: t('canvas.makeFirst', { names: quoteNames(names, uiLanguage()) }),

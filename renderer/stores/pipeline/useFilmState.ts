@@ -1,8 +1,11 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import type { HeldUpNodes } from '../../../common/canvas';
 import type { FilmState } from '../../../common/compositions';
 import { episodeOf, type Place, type PlaceFields, placeKey } from '../../../common/project';
+import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
 import { oneAfterAnother } from '../oneAfterAnother';
+import { useSettingsStore } from '../settings/useSettingsStore';
 
 const useStates = create<{ states: Readonly<Record<string, FilmState>> }>(() => ({ states: {} }));
 /** By place: whoever shows one shares what is read. */
@@ -21,6 +24,13 @@ function readFilmState(key: string, place: PlaceFields): Promise<void> {
   return reader();
 }
 
+/** The nodes of a canvas that no press for many makes, as it stands now. */
+export async function readHeldUp(place: PlaceFields): Promise<HeldUpNodes> {
+  await saveOpenCanvas();
+  const answer = await appBridge.zeravuraru.filmState(place).catch(() => undefined);
+  return answer?.success ? answer.data.heldUp : {};
+}
+
 /**
  * What a place still lacks on the way to its film, as its files tell: it changes with them, and is read anew whenever
  * `moment` changes. Nothing until the files were looked at.
@@ -29,6 +39,9 @@ export function useFilmState(place: Place | undefined, moment?: unknown): FilmSt
   const projectId = place?.projectId;
   const episodeId = place && episodeOf(place);
   const key = place ? placeKey(place) : '';
+  // A medium may have waited for a model, or for an account.
+  const gateway = useSettingsStore(({ settings }) => settings?.newApi);
+  const models = useSettingsStore(({ availableModels }) => availableModels);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the files may have changed by then
   useEffect(() => {
     if (!projectId) return;
@@ -37,6 +50,6 @@ export function useFilmState(place: Place | undefined, moment?: unknown): FilmSt
     return appBridge.file.onFileChanged(['tree', 'exports', 'canvas', 'media'], (change) => {
       if (change.projectId === projectId) read();
     });
-  }, [projectId, episodeId, key, moment]);
+  }, [projectId, episodeId, key, moment, gateway, models]);
   return useStates(({ states }) => (key ? states[key] : undefined));
 }

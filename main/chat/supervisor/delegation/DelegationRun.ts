@@ -6,6 +6,7 @@ import type {
   StageApprovalRequest,
 } from '../../../../common/chat';
 import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../../common/storyboard';
+import type { WorkflowRunSummary } from '../../../../common/workflow';
 import type { DelegationProof } from '../../../tools';
 import type { UserWords } from '../../sessions/readUserWords';
 import type { DelegationStreamBridge } from '../DelegationStreamBridge';
@@ -55,6 +56,8 @@ export interface DelegationRun {
   approveStage(request: Omit<StageApprovalRequest, 'streamId'>): Promise<StageApprovalAnswer>;
   /** What the user has said in the talk. */
   readWords(): Promise<UserWords[]>;
+  /** The workflow runs of the project, the last changed first. */
+  listRuns(): Promise<WorkflowRunSummary[]>;
   /** A report on the canvas for the orchestrator, empty when all is well. */
   checkCanvas(): Promise<string>;
 }

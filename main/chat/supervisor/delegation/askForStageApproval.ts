@@ -1,9 +1,16 @@
-import { compareWords, findUnused, readWords, summarizeShots } from '../../../../common/canvas';
+import {
+  compareWords,
+  findUnused,
+  type MediaFacts,
+  readWords,
+  summarizeShots,
+} from '../../../../common/canvas';
 import type { CanvasChange } from '../../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../../common/pipeline';
 import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
-import type { PlaceFile } from '../../../projects';
+import { readMediaFacts } from '../../../canvas';
+import { findPlace, type PlaceFile } from '../../../projects';
 import { keepApproval } from '../openApprovals';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { type BegunDelegation, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
@@ -36,7 +43,12 @@ export async function askForStageApproval(
     fileName: relativePath,
     filePath: absolutePath,
     byteSize: Buffer.byteLength(content),
-    ...describeContent(key, content, canvasBefore),
+    ...describeContent(
+      key,
+      content,
+      canvasBefore,
+      key === 'assetGraphBuilder' ? await readFacts(run) : undefined,
+    ),
   };
   const place = { projectId: run.projectId, episodeId: run.episodeId ?? file.episodeId };
   const fileName = getPlanArtifactSpec(key)?.fileName;
@@ -59,7 +71,18 @@ export async function askForStageApproval(
   };
 }
 
-function describeContent(key: PlanPrimitiveId, content: string, before: BegunDelegation['canvas']) {
+/** With these a canvas is told as the press for the film will find it. */
+export async function readFacts({ projectId, episodeId }: DelegationRun): Promise<MediaFacts | undefined> {
+  const read = async () => readMediaFacts(await findPlace(projectId, episodeId));
+  return read().catch(() => undefined);
+}
+
+function describeContent(
+  key: PlanPrimitiveId,
+  content: string,
+  before: BegunDelegation['canvas'],
+  facts?: MediaFacts,
+) {
   if (key !== 'assetGraphBuilder') {
     return { preview: content.slice(0, MARKDOWN_PREVIEW), previewFormat: 'markdown' as const };
   }
@@ -71,7 +94,7 @@ function describeContent(key: PlanPrimitiveId, content: string, before: BegunDel
   const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
   const preview = `节点 ${nodeCount} · 边 ${edgeCount}\n\n${content.slice(0, CANVAS_PREVIEW)}`;
   const { nodes, edges } = canvas;
-  const shots = summarizeShots({ nodes, edges });
+  const shots = summarizeShots({ nodes, edges }, facts);
   const changes = before && listChanges(before, { nodes, edges });
   return { preview, previewFormat, nodeCount, edgeCount, shots, ...(changes?.length && { changes }) };
 }

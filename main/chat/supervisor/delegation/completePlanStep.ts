@@ -23,7 +23,7 @@ import {
 import { describeNextPress } from '../describeFilm';
 import { type KnownFiles, keepPlanOrigin } from '../planOrigins';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
-import { askForStageApproval } from './askForStageApproval';
+import { askForStageApproval, readFacts } from './askForStageApproval';
 import {
   type BegunDelegation,
   changesOf,
@@ -316,10 +316,10 @@ async function succeed(
     isDone &&
       later.length > 0 &&
       buildStaleFilesNotice(relativePath, later, await readProjectAutoApprove(run.projectId)),
-    isCanvas && describeCanvas(content),
+    isCanvas && describeCanvas(content, await readFacts(run)),
     canvasReport,
     isDone && isCanvas && CANVAS_UPDATED_GUIDANCE,
-    isDone && isCanvas && (await describeNextPress(run.projectId, run.episodeId).catch(() => undefined)),
+    isDone && isCanvas && (await describeNextPress(run).catch(() => undefined)),
   ]
     .filter(Boolean)
     .join('\n\n');

@@ -1,4 +1,10 @@
-import { countNodes, nodeDisplayLabel, readOpenCanvas } from '../../../../common/canvas';
+import {
+  countNodes,
+  type MediaFacts,
+  readFilmPress,
+  readMediaState,
+  readOpenCanvas,
+} from '../../../../common/canvas';
 import { isPlanPrimitive, type PlanPrimitiveId } from '../../../../common/storyboard';
 import { outlineCanvas } from '../../../canvas';
 import { sha256Of, TOOL_IDS } from '../../../tools';
@@ -193,9 +199,9 @@ export function tellUnbegunShots(ids: readonly string[]): string {
 const MOST_OPEN_NODES = 30;
 
 /** How a canvas stands, for the orchestrator to tell the user: it would read the whole file otherwise. */
-export function describeCanvas(content: string): string {
+export function describeCanvas(content: string, facts?: MediaFacts): string {
   const canvas = readOpenCanvas(content);
-  const { nodes, open } = countNodes(canvas);
+  const { nodes } = countNodes(canvas);
   const counts = Object.entries(nodes).map(([type, count]) =>
     typeof count === 'number'
       ? `${type} ${count}`
@@ -203,8 +209,8 @@ export function describeCanvas(content: string): string {
           .map(([state, number]) => `${number} ${state}`)
           .join(' + ')}`,
   );
-  const ids = new Set(Object.values(open).flat());
-  const labels = canvas.nodes.filter(({ id }) => ids.has(id)).map(nodeDisplayLabel);
+  const { media, texts } = readFilmPress(readMediaState(canvas, facts));
+  const labels = [...media, ...texts].map(({ name }) => name);
   const more = labels.length > MOST_OPEN_NODES ? ` 等 ${labels.length} 个` : '';
   return [
     `画布现状：${counts.join('，')}。`,

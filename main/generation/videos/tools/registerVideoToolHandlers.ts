@@ -58,6 +58,7 @@ export function enqueueLipSyncTask(
       nodeId,
       episodeId,
       label: ask.label ?? LIP_SYNC_TASK_LABEL,
+      orderedFrom: ask.orderedFrom,
       source: 'tool',
     };
   };

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeCharacter } from '../../series';
-import { findWaiting } from './findWaiting';
-import { findMediaToMake, sourcesOf } from './madeFrom';
+import { sourcesOf } from './madeFrom';
+import { readFilmPress } from './readFilmPress';
+import { type HeldUp, type MediaFacts, readMediaState } from './readMediaState';
 
 type Nodes = Record<string, [type: string, data: Record<string, unknown>]>;
 
@@ -17,6 +18,12 @@ function canvasOf(nodes: Nodes, links: [string, string, string?][], changes: Rec
   return { nodes: all, edges };
 }
 
+const findWaiting = (canvas: Parameters<typeof readMediaState>[0], facts?: MediaFacts) =>
+  new Map(
+    [...readMediaState(canvas, facts)].flatMap(([id, { waitsFor }]) =>
+      waitsFor.length > 0 ? [[id, waitsFor] as const] : [],
+    ),
+  );
 const waitingIn = (...canvas: Parameters<typeof canvasOf>) =>
   Object.fromEntries(findWaiting(canvasOf(...canvas)));
 
@@ -84,9 +91,8 @@ test('pictures that lead to each other in a circle are made once, one after the 
   ]);
   const made: string[] = [];
   for (const _ of [1, 2, 3, 4, 5]) {
-    const { missing, outdated } = findMediaToMake(canvas);
-    const waiting = findWaiting(canvas);
-    for (const id of [...missing, ...outdated].filter((one) => !waiting.has(one))) {
+    const { media } = readFilmPress(readMediaState(canvas));
+    for (const { id } of media.filter(({ waitsFor }) => waitsFor.length === 0)) {
       const { data } = canvas.nodes.find((node) => node.id === id)!;
       const madeFrom = sourcesOf(id, canvas);
       Object.assign(data, { madeFrom, resultImageUrl: `${id}.png`, madeBy: `job-${made.push(id)}` });
@@ -119,7 +125,9 @@ test('the picture of a shot waits for the people in it, wherever their pictures 
   const card = (name: string, more: object = {}) =>
     normalizeCharacter({ id: `char-${name.toLowerCase()}`, name, ...more });
   const waitFor = (...characters: ReturnType<typeof card>[]) =>
-    findWaiting(canvas, { characters: [card('Ann Lee'), ...characters], locations: [] }).get('shot');
+    findWaiting(canvas, {
+      cast: { characters: [card('Ann Lee'), ...characters], locations: [] },
+    }).get('shot');
   expect(waitFor(card('Ann'), card('Bo', { anchorStatus: 'generating' }))).toEqual(['Bo', 'GLOBAL Ann']);
   // Nobody makes the picture of somebody who was seen in a removed shot alone.
   Object.assign(canvas.nodes[2]!.data, { removedShot: 's0' });
@@ -127,4 +135,94 @@ test('the picture of a shot waits for the people in it, wherever their pictures 
   expect(
     waitFor(card('Ann', { anchorStatus: 'ready', anchorImageUrl: 'asset://p/ann.png' }), card('Bo')),
   ).toBe(undefined);
+});
+
+const image = { resultImageUrl: 'a.png' };
+test.each<[string, string, Record<string, unknown>, string | undefined]>([
+  ['without a medium, though done', 'aiImage', { prompt: 'Sea', status: 'done' }, 'missing'],
+  ['whose button was refused', 'aiImage', { ...image, prompt: 'Sea', status: 'error' }, 'done'],
+  ['that was set back', 'aiImage', { ...image, prompt: 'Sea', status: 'idle' }, 'outdated'],
+  ['that is made again', 'aiImage', { ...image, prompt: 'Sea', status: 'generating' }, 'generating'],
+  ['that nobody has described', 'aiImage', {}, 'empty'],
+  ['without lyrics', 'aiMusic', { caption: 'Piano' }, 'empty'],
+  ['of nobody', 'digitalHuman', { sourceAudioPath: 'a.mp3' }, 'empty'],
+  ['of a voice without words', 'aiAudio', {}, 'empty'],
+])('a medium %s (%s)', (_, type, data, state) => {
+  const shots = [{ id: 's1', dialogue: 'Hi' }];
+  const canvas = canvasOf({ board: ['storyboard', { shots }], n: [type, {}] }, [['board', 'n', 'shot-s1']], {
+    n: data,
+  });
+  expect(readMediaState(canvas).get('n')?.state).toBe(state);
+  // Where no film lacks it, it is no work yet.
+  const alone = readMediaState({ nodes: canvas.nodes }).get('n')?.state;
+  expect(alone).toBe(state === 'empty' && /Image|Audio/.test(type) ? 'blank' : state);
+  shots[0]!.dialogue = '';
+  expect(readMediaState(canvas).get('n')?.state).toBe(type === 'aiAudio' ? undefined : state);
+});
+
+/** A face, a picture and a film of a shot, a talk, music and a cover. */
+function filmOf(changes: Record<string, object> = {}) {
+  const nodes: Nodes = {
+    board: ['storyboard', { shots: [{ id: 's1', dialogue: 'Hi' }] }],
+    face: ['aiImage', { prompt: 'A face' }],
+    shot: ['aiImage', { prompt: 'She waits' }],
+    film: ['aiVideo', { prompt: 'She goes' }],
+    voice: ['aiAudio', { prompt: 'Hi' }],
+    talk: ['digitalHuman', {}],
+    sharp: ['aiVideoUpscale', {}],
+    cover: ['aiImage', { prompt: 'A title' }],
+    notes: ['aiText', { prompt: 'A summary' }],
+  };
+  return canvasOf(
+    nodes,
+    [
+      ['board', 'shot', 'shot-s1'],
+      ['board', 'voice', 'shot-s1'],
+      ['board', 'talk', 'shot-s1'],
+      ['face', 'shot'],
+      ['shot', 'film'],
+      ['face', 'talk'],
+      ['voice', 'talk'],
+      ['film', 'sharp'],
+    ],
+    changes,
+  );
+}
+const URLS: Record<string, object> = {
+  shot: image,
+  film: { resultVideoUrl: 'film.mp4' },
+  voice: { resultAudioPath: 'voice.mp3' },
+  talk: { resultVideoUrl: 'talk.mp4' },
+};
+
+test.each<[string, Record<string, HeldUp['why']>, Record<string, object>, string, string]>([
+  ['all is open', {}, {}, 'face shot film voice talk cover', ''],
+  ['the order of a face had no answer', { face: 'unanswered' }, {}, 'voice cover', 'face shot film talk'],
+  ['a service does not want a face', { face: 'refused' }, {}, 'shot film voice cover', 'face talk'],
+  ['there is no model for films', { film: 'noModel' }, {}, 'face shot voice talk cover', 'film'],
+  ['a voice has no words', {}, { voice: { prompt: '' } }, 'face shot film cover', 'voice talk'],
+  // Its own button makes the cover.
+  ['only a cover is open', {}, { face: { ...image, status: 'done' }, ...URLS }, '', ''],
+])('what one press makes for a film, and what it leaves, when %s', (_, why, changes, makes, leaves) => {
+  const heldUp = Object.fromEntries(Object.entries(why).map(([id, one]) => [id, { why: one }]));
+  const { media, texts, left } = readFilmPress(readMediaState(filmOf(changes), { heldUp }));
+  const idsOf = (all: readonly { id: string }[]) => all.map(({ id }) => id).join(' ');
+  expect([idsOf(media), idsOf(left)]).toEqual([makes, leaves]);
+  // For a text alone nobody begins a run.
+  expect(idsOf(texts)).toBe(makes && 'notes');
+});
+
+test('a picture is not made again for the sake of one that no service makes', () => {
+  const canvas = canvasOf(made, links, { face: { prompt: 'An old face' } });
+  const heldUp = { face: { why: 'refused' as const } };
+  expect(readFilmPress(readMediaState(canvas, { heldUp })).media).toEqual([]);
+  Object.assign(canvas.nodes.find(({ id }) => id === 'shot')!.data, { prompt: 'She sits' });
+  const { media } = readFilmPress(readMediaState(canvas, { heldUp }));
+  expect(media.map(({ id }) => id)).toEqual(['shot', 'film']);
+});
+
+test('what was set back is made again, and so is what was made from it', () => {
+  const canvas = canvasOf(made, links, { shot: { status: 'idle' } });
+  const { media } = readFilmPress(readMediaState(canvas));
+  expect(media.map(({ id }) => id)).toEqual(['shot', 'film']);
 });

@@ -1,0 +1,142 @@
+import {
+  type AiNodeType,
+  type Canvas,
+  type CanvasNode,
+  type HeldUp,
+  type HeldUpNodes,
+  isAiNodeType,
+  isSetBack,
+  type MediaFacts,
+  nodeHasResult,
+  sourcesOf,
+} from '../../common/canvas';
+import { isSame, textOf } from '../../common/json';
+import { type Place, placeFields } from '../../common/project';
+import {
+  LIP_SYNC_MODEL,
+  type ModelSettingKey,
+  MULTI_DIALOGUE_MODEL_ID,
+  pickModelForSetting,
+  QUORVEL_STUDIO_MODEL_ID,
+} from '../../common/settings';
+import { type BackgroundTask, isTaskOfNode, mayBePaid } from '../../common/tasks';
+import { isRefusedForGood } from '../../platform/agents';
+import { supabaseAuthService } from '../account';
+import { folderOf, readCanvasIn } from '../projects';
+import { readCast } from '../series';
+import { hasHostedService } from '../service-config';
+import { getKnownModelSettings, modelService } from '../settings';
+import { taskQueueService } from '../tasks';
+
+/** The setting that names the model of a kind whose node names none. */
+const SETTINGS: Partial<Record<AiNodeType, ModelSettingKey>> = {
+  aiImage: 'imageModel',
+  aiVideo: 'videoModel',
+  aiAudio: 'ttsModel',
+  aiSfx: 'sfxModel',
+  aiVoiceClone: 'voiceCloneModel',
+  aiText: 'chatModel',
+};
+/** The only model of a kind, where that is asked for before each order. */
+const ONLY_MODELS: Partial<Record<AiNodeType, string>> = {
+  digitalHuman: LIP_SYNC_MODEL,
+  aiMultiDialogue: MULTI_DIALOGUE_MODEL_ID,
+  quorvelStudio: QUORVEL_STUDIO_MODEL_ID,
+};
+/** What they are made from reaches their models through the cloud storage of an account alone. */
+const NEED_STORAGE: readonly string[] = ['digitalHuman', 'aiVoiceClone'];
+
+/** What the reading of a canvas takes from elsewhere. */
+export async function readMediaFacts(place: Place, canvas?: Canvas): Promise<MediaFacts> {
+  const [heldUp, cast] = await Promise.all([
+    findHeldUp(place, canvas),
+    readCast(place.projectId).catch(() => undefined),
+  ]);
+  const hasCast = cast && cast.characters.length + cast.locations.length > 0;
+  return { heldUp, ...(hasCast && { cast }) };
+}
+
+/** The nodes for which another order would make nothing, or must not go out unasked, as queue and settings tell. */
+export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNodes> {
+  const canvas = known ?? (await readCanvasIn(folderOf(place)));
+  const nodes = canvas.nodes.filter(({ type }) => isAiNodeType(type));
+  const needsStorage = nodes.some(({ type }) => NEED_STORAGE.includes(type));
+  const [modelOf, hasStorage] = await Promise.all([
+    readModels(nodes),
+    // It belongs to the account.
+    !needsStorage || hasAccount(),
+  ]);
+  const last = findLastTasks(place);
+  return Object.fromEntries(
+    nodes.flatMap((node) => {
+      const task = last.get(node.id);
+      const found =
+        (task && findLostOrder(task, node)) ??
+        (modelOf(node) === undefined ? { why: 'noModel' as const } : undefined) ??
+        (!hasStorage && NEED_STORAGE.includes(node.type) ? { why: 'noStorage' as const } : undefined) ??
+        (task && findRefusal(task, node, canvas, modelOf));
+      return found ? [[node.id, found]] : [];
+    }),
+  );
+}
+
+/** By node. */
+function findLastTasks(place: Place): ReadonlyMap<string, BackgroundTask> {
+  const tasks = taskQueueService.isOpen ? taskQueueService.getQueue({ projectId: place.projectId }) : [];
+  return new Map(
+    tasks.flatMap((task) => {
+      const nodeId = textOf(task.args.nodeId);
+      return nodeId && isTaskOfNode(task, { ...placeFields(place), nodeId }) ? [[nodeId, task]] : [];
+    }),
+  );
+}
+
+/** Whoever has set a medium back since wants it made again. */
+function findLostOrder(task: BackgroundTask, node: CanvasNode): HeldUp | undefined {
+  return mayBePaid(task) && !isSetBack(node) ? { why: 'unanswered' } : undefined;
+}
+
+/** The service would refuse the same order again; another model, or other words, it may take. */
+function findRefusal(
+  { status, error = '', args }: BackgroundTask,
+  node: CanvasNode,
+  canvas: Canvas,
+  modelOf: ModelOf,
+): HeldUp | undefined {
+  if (status !== 'failed' || !args.orderedFrom) return undefined;
+  const [, code, reason = code ? '' : error] = /HTTP (\d{3})\)?(?:: (.*))?$/s.exec(error) ?? [];
+  if (!isRefusedForGood(code ? Number(code) : undefined, reason)) return undefined;
+  const model = textOf(args.model)?.trim();
+  const isOther = model && model !== modelOf(node);
+  // The task has been stored as text, which drops what is not there.
+  const now = JSON.parse(JSON.stringify(sourcesOf(node.id, canvas) ?? {}));
+  return isOther || !isSame(args.orderedFrom, now)
+    ? undefined
+    : { why: 'refused', ...(reason && { reason }) };
+}
+
+/** "" where nobody can tell yet; nothing when there is none. */
+type ModelOf = (node: CanvasNode) => string | undefined;
+
+async function readModels(nodes: readonly CanvasNode[]): Promise<ModelOf> {
+  const settings = await getKnownModelSettings();
+  const catalog = modelService.getCachedModels();
+  const isKnown = catalog !== null || nodes.length === 0 || !(await hasAccount());
+  // Its service may take its time, or not answer: the next reading knows.
+  if (!isKnown) void modelService.ensureCachedModels();
+  return ({ type, data }) => {
+    const kind = type as AiNodeType;
+    const only = ONLY_MODELS[kind];
+    if (only) return !isKnown || catalog?.some(({ id }) => id === only) ? only : undefined;
+    const key = SETTINGS[kind];
+    const model = textOf(data.model)?.trim() || (key ? pickModelForSetting(key, settings, catalog) : '');
+    if (model || !key || !isKnown) return model;
+    // A sound may still be found in the library, until that was tried.
+    const isUntried = kind === 'aiSfx' && (data.status !== 'error' || nodeHasResult(kind, data));
+    return isUntried ? '' : undefined;
+  };
+}
+
+async function hasAccount(): Promise<boolean> {
+  return hasHostedService() && (await supabaseAuthService.getCurrentSession()).loggedIn;
+}
