@@ -35,6 +35,9 @@ export interface GatewaySettings extends Record<ModelSettingKey, string> {
   /** Empty, or the placeholder of a key that lies in the key store. */
   apiKey: string;
   ttsVoices: TtsVoice[];
+  /** What the user's own gateway has, as typed; see `ownGateway.ts`. Voices stand between commas. */
+  ownVoices?: string;
+  musicModel?: string;
   /** While the account's gateway is in use: the choices for the user's own, where they are others. */
   ownModels?: ModelChoices;
   /** While the own one is in use: those for the account's. */

@@ -5,4 +5,5 @@ export * from './defaults';
 export { isKeyPlaceholder, isKeyPreview, KEYCHAIN_PLACEHOLDER, previewOfKey } from './keyPlaceholder';
 export { mergeChanges } from './mergeChanges';
 export * from './models';
+export * from './ownGateway';
 export type { PreflightReport, ProbeResult } from './Preflight';

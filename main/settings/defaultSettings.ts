@@ -17,7 +17,13 @@ import { getDefaultNewApiBaseUrl } from './baseUrl';
 /** What a new installation starts with. */
 export function buildDefaultSettings(): AppSettings {
   const defaults: AppSettings = {
-    newApi: { ...DEFAULT_NEW_API_SETTINGS, baseUrl: getDefaultNewApiBaseUrl(), ttsVoices: builtInVoices() },
+    newApi: {
+      ...DEFAULT_NEW_API_SETTINGS,
+      baseUrl: getDefaultNewApiBaseUrl(),
+      ttsVoices: builtInVoices(),
+      // Not among the defaults that fill in what an older file lacks: there it would take the music away.
+      musicModel: '',
+    },
     localAsr: { ...DEFAULT_LOCAL_ASR_SETTINGS, modelPath: defaultModelPath() },
     searxng: { source: 'manual', key: '', baseUrl: serviceConfig().searchBaseUrl },
     mcpServers: [],

@@ -68,6 +68,8 @@ const settings = record<AppSettings>({
     ttsVoices: list(
       record<TtsVoice>({ id: text, name: text, previewUrl: text, category: text }, 'id', 'name'),
     ),
+    ownVoices: text,
+    musicModel: text,
     ownModels: named(text),
     accountModels: named(text),
   }),

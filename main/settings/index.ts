@@ -6,6 +6,7 @@ export {
   renewNewApiCredentials,
   resolveNewApiCredentials,
 } from './credentials';
+export { findMissingKinds, type MissingKind } from './models/findMissingKinds';
 export { modelService } from './models/ModelService';
 export { getKnownModelSettings, getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';

@@ -3,6 +3,7 @@ import { messageOf, succeeds } from '../../common/errors';
 import { formatMinutesSeconds } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { probeMedia, resolveWorkingFfmpegProgram, writeWithFfmpeg } from '../media';
+import { noteAgentFile } from '../projects';
 import { describeTool } from './context/describeTool';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { type FfmpegInput, ffmpegInput } from './ffmpeg/ffmpegInput';
@@ -79,6 +80,8 @@ async function operate(call: FfmpegInput, action: keyof typeof OPERATIONS, signa
   const write = (args: string[], output = files.output) =>
     writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, options);
   await make(call, files, write, options);
+
+  await noteAgentFile(projectId, files.output);
 
   const { size } = await stat(files.output);
   return {

@@ -17,7 +17,7 @@ export function createGeneratePptTool(): AgentTool {
     description: [
       'Create a professional, editable .pptx slide deck from a script outline. It adds a cover with the title by itself: ten slides are nine sections.',
       'Design rules: use a topic-specific Berry & Cream palette, Georgia/Calibri typography, varied layouts, strong dark/light contrast, generous 0.5 inch margins, and visual motifs on every slide.',
-      'The output is ready for quality checks by text extraction and inspection of slide images.',
+      'The user puts pictures in by hand.',
     ].join(' '),
     requireApproval: true,
     inputSchema: z.object({

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { AskOf } from '../../../bridge';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getProjectDir, listUploadedMedia, registerAssetHandlers } from '..';
+import { getProjectDir, listBroughtFiles, listUploadedMedia, noteAgentFile, registerAssetHandlers } from '..';
 
 registerAssetHandlers();
 const projectId = 'p1';
@@ -169,10 +169,35 @@ test('agents hear of the media that the user has put there himself', async () =>
   const dog = { ...cat, data: { resultImageUrl: 'asset://p1/episodes/ep-001/images/dog.png' } };
   putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat, film, pouring], edges: [] }));
   putFile(projectId, 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [dog], edges: [] }));
-  const media = await listUploadedMedia(projectId);
+  const media = (await listUploadedMedia(projectId)).map(({ name, type, address }) => ({
+    name,
+    type,
+    address,
+  }));
   expect(media.sort((one, other) => one.type.localeCompare(other.type))).toEqual([
     { name: 'line.mp3', type: 'audio', address: 'asset://p1/audio/line.mp3' },
     { name: '瓶子.png', type: 'image', address: 'asset://p1/images/%E7%93%B6%E5%AD%90.png' },
     { name: 'pouring.mp4', type: 'video', address: 'asset://p1/videos/pouring.mp4' },
   ]);
+});
+
+test('a clip that an agent has cut is no upload, until the user puts another in its place', async () => {
+  for (const path of [
+    'assets/videos/clip.mp4',
+    'assets/videos/own-node-1.mp4',
+    'assets/documents/notes.pdf',
+  ]) {
+    putFile(projectId, path);
+  }
+  await noteAgentFile(projectId, join(getProjectDir(projectId), 'assets/videos/clip.mp4'));
+  const list = async () => {
+    const files = Object.entries(await listBroughtFiles(projectId));
+    return Object.fromEntries(
+      files.map(([kind, found]) => [kind, found.map(({ name }: { name: string }) => name)]),
+    );
+  };
+  const documents = ['notes.pdf'];
+  expect(await list()).toEqual({ media: ['own-node-1.mp4'], ofAgents: ['clip.mp4'], documents });
+  putFile(projectId, 'assets/videos/clip.mp4', 'his own');
+  expect(await list()).toMatchObject({ media: expect.arrayContaining(['clip.mp4']), ofAgents: [] });
 });

@@ -100,7 +100,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     prompt: [
       prompt,
       await buildProjectFacts(run, request),
-      run.episodeId && describeEpisode(run.episodeId),
+      run.episodeId && describeEpisode(run.episodeId, await readProjectById(run.projectId)),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && step && isInChain(run, step) && (await describeNewerShots(run, step)),
       !isChanged && step && isBound(run, step) && (await describeSources(run, step)),
@@ -205,6 +205,7 @@ function enterChain(run: DelegationRun, step: PlanPrimitiveId, prompt: string): 
       step,
       verdict,
       plan.isSettled(step) ? (isOld ? 'before' : 'now') : undefined,
+      run.hasSingleMedia,
     );
   }
   try {
