@@ -25,6 +25,9 @@ const EXTENSIONS: Record<AssetType, string[]> = {
 
 export const ASSET_EXTENSIONS = Object.values(EXTENSIONS).flat();
 
+/** What people are told to bring. */
+export const ASSET_KINDS = ASSET_EXTENSIONS.map((extension) => extension.toUpperCase()).join(', ');
+
 /** A media or document file of a project. */
 export interface ProjectAsset {
   name: string;

@@ -1,5 +1,5 @@
-import { toProjectAssetUrl } from '../assets';
-import { isPlainObject } from '../json';
+import { type AssetType, toProjectAssetUrl } from '../assets';
+import { isPlainObject, textOf } from '../json';
 import { groupBy } from '../lists';
 import { baseNameOf } from '../paths';
 import type { CanvasEnvelope } from './CanvasDocument';
@@ -22,13 +22,22 @@ const isPath = (url: unknown): url is string =>
   typeof url === 'string' && !/^\s*$|^(?:data:|\w+:\/\/)/.test(url);
 
 function withAddresses(node: unknown, projectId: string): unknown {
-  const data = isPlainObject(node) && isPlainObject(node.data) ? node.data : {};
-  const { sourceImageUrls: urls } = data;
-  if (!isPlainObject(node) || !Array.isArray(urls) || !urls.some(isPath)) return node;
-  const addressOf = (path: string) =>
-    toProjectAssetUrl(projectId, { path, name: baseNameOf(path), type: 'image' });
-  const sourceImageUrls = urls.map((url) => (isPath(url) ? addressOf(url) : url));
-  return { ...node, data: { ...data, sourceImageUrls } };
+  if (!isPlainObject(node) || !isPlainObject(node.data)) return node;
+  const { sourceImageUrls, sourceImageUrl, sourceAudioPath, audioSource } = node.data;
+  const locate = (path: unknown, type: AssetType) =>
+    isPath(path) ? toProjectAssetUrl(projectId, { path, name: baseNameOf(path), type }) : path;
+  const isNewClone = node.type === 'aiVoiceClone' && audioSource === undefined;
+  const changes = {
+    ...(Array.isArray(sourceImageUrls) &&
+      sourceImageUrls.some(isPath) && {
+        sourceImageUrls: sourceImageUrls.map((url) => locate(url, 'image')),
+      }),
+    ...(isPath(sourceImageUrl) && { sourceImageUrl: locate(sourceImageUrl, 'image') }),
+    ...(isPath(sourceAudioPath) && { sourceAudioPath: locate(sourceAudioPath, 'audio') }),
+    // Else the voice would wait for a link, and lose the recording.
+    ...((isPath(sourceAudioPath) || (isNewClone && textOf(sourceAudioPath))) && { audioSource: 'manual' }),
+  };
+  return Object.keys(changes).length > 0 ? { ...node, data: { ...node.data, ...changes } } : node;
 }
 
 /** Of several nodes with the same name the newest is meant, but none is linked to itself. */

@@ -15,9 +15,13 @@ import type { ProjectType } from '../project';
 
 /**
  * What a run is about, and what it has to work with: its agents need to read of nothing else. "plan" is work on the files
- * of a plan.
+ * of a plan; "single-media" is a canvas with media of which no shot knows.
  */
-export type RunKind = ProjectType | 'series' | 'plan' | 'web-search' | 'no-storage';
+export type RunKind = ProjectType | 'series' | 'plan' | 'single-media' | 'web-search' | 'storage' | Lack;
+
+/** What the user's own gateway has not. */
+type Lack = 'no-storage' | 'no-speech' | 'no-music' | 'no-sfx';
+const LACKS: readonly string[] = ['no-storage', 'no-speech', 'no-music', 'no-sfx'] satisfies Lack[];
 
 /** In the order in which every agent reads them; some are for one kind of run alone. */
 const SECTIONS: [text: string, onlyFor?: RunKind][] = [
@@ -49,7 +53,7 @@ export function composeAgentInstructions(agentId: string, kinds?: ReadonlySet<Ru
 export function selectForKinds(text: string, kinds?: ReadonlySet<RunKind>): string {
   const [forAll = '', ...pieces] = text.split(/^<!-- only: (.*) -->\n/m);
   const isWanted = (kind = '') =>
-    kind === 'any' || (kinds ? kinds.has(kind as RunKind) : kind !== 'no-storage');
+    kind === 'any' || (kinds ? kinds.has(kind as RunKind) : !LACKS.includes(kind));
   return forAll + pieces.filter((_, at) => at % 2 === 1 && isWanted(pieces[at - 1])).join('');
 }
 

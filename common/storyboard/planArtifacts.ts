@@ -73,7 +73,7 @@ export const planArtifactSpecs: readonly PlanArtifactSpec[] = [
       '单套资产提示词 Markdown：按 shot 列出 aiImage/aiVideo 条目；storyboard sfx 非 — 的 shot 附加 aiSfx（含 duration）',
     completionLine: '资产提示词已完成，保存到 assets-prompts.md。',
     requiredSections: [
-      '至少一条 aiImage 或 aiVideo 的 prompt 条目（aiSfx 为附加项，不可替代）',
+      '至少一条 aiImage 或 aiVideo 的 prompt 条目（Graphic 镜头不需要；aiSfx 不可替代）',
       'storyboard sfx 非 — 的 shot 须有 aiSfx（含 duration）',
       'prompt 须模型就绪；叙事镜语言跟随 storyboard',
     ],
@@ -116,7 +116,7 @@ const SHORT_DRAMA: Partial<Record<PlanPrimitiveId, Adjustment>> = {
   promptMaster: {
     artifactHint: '单套资产提示词 Markdown：按 shot 列出 aiImage/aiVideo（跟随唯一分镜）',
     requiredSections: [
-      '至少一条 aiImage 或 aiVideo 的 prompt 条目',
+      '至少一条 aiImage 或 aiVideo 的 prompt 条目（Graphic 镜头不需要）',
       'prompt 须模型就绪；叙事镜语言跟随 storyboard',
     ],
   },
@@ -134,7 +134,7 @@ const VIRAL_REPLICATE: Partial<Record<PlanPrimitiveId, Adjustment>> = {
     moreMarkers: [/##\s+(?:\d+\.\s*)?Reference Beat Map/],
   },
   storyboardMaster: { requiredSections: ['单套 Shot List（镜/镜头/Shot）等完整分镜章节'] },
-  promptMaster: { requiredSections: ['至少一条 aiImage 或 aiVideo 的 prompt 条目'] },
+  promptMaster: { requiredSections: ['至少一条 aiImage 或 aiVideo 的 prompt 条目（Graphic 镜头不需要）'] },
 };
 
 function adjustmentsOf(projectType: string | undefined) {

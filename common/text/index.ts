@@ -1,5 +1,5 @@
 export { createTranslator } from './createTranslator';
-export { cutText } from './cutText';
+export { cutText, cutWithMark } from './cutText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { isRightToLeft } from './isRightToLeft';
 export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';

@@ -174,7 +174,8 @@ export default {
       place: 'the place “{{name}}”',
     },
     uploadFailed: '✗ Upload failed',
-    unsupportedType: 'Unsupported asset type: {{name}}',
+    unsupportedType:
+      'Unsupported asset type: {{name}}. You can upload {{kinds}}. Save a Word file as PDF, or paste its text.',
     uploadPartialFail: '{{files}} file(s) failed to upload. Try again.',
     loadFailed: 'Failed to load assets',
     backToLibrary: 'Back to library',

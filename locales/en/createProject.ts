@@ -206,7 +206,7 @@ export default {
       },
       detailsStep: {
         title: 'New topic',
-        desc: 'Enter the new topic; structure follows the vudezi brief',
+        desc: 'Enter the new topic; structure follows the vudezi brief. Photos, such as of a product, go under “Assets” afterwards',
       },
       briefConfirm: {
         title: 'Confirm brief',

@@ -173,7 +173,7 @@ export default {
       place: '场景「{{name}}」',
     },
     uploadFailed: '✗ 上传失败',
-    unsupportedType: '不支持这种文件：{{name}}',
+    unsupportedType: '不支持这种文件：{{name}}。可以上传：{{kinds}}。Word 文档请另存为 PDF，或直接粘贴文字。',
     uploadPartialFail: '有 {{files}} 个文件上传失败，请重试。',
     loadFailed: '素材加载失败',
     backToLibrary: '返回素材库',

@@ -201,7 +201,7 @@ export default {
       },
       detailsStep: {
         title: '新选题',
-        desc: '填写新选题，结构沿用拉片简报',
+        desc: '填写新选题，结构沿用拉片简报。产品照片等在创建后放进“素材”',
       },
       briefConfirm: {
         title: '确认简报',

@@ -3,11 +3,14 @@ import { z } from 'zod';
 import { type AgentTool, defineTool, RequestContext } from '../../platform/agents';
 import { newPlace, startGateway, startStudio, user } from '../../platform/agents/testing/studio';
 import { useFreshHome as beAtHome, makeProject, putFile } from '../../tests/projects';
+import { openMemoryDatabase } from '../memory';
 import { updateSettings } from '../settings';
 import { createSkillsWorkspace } from '../skills';
+import { initializeSfxCatalogService } from '../sounds';
 import { type HeldToolId, TOOL_SETS } from '../tools';
 import { buildCapabilityCatalog } from './capabilities';
 import { createRoster } from './createRoster';
+import { kindsOfRun } from './kindsOfRun';
 import { runWithAgentLlmConfig } from './llmConfig';
 import { readAgentSettings } from './readAgentSettings';
 
@@ -130,7 +133,18 @@ test('tools for one kind of project, and for files, are offered only where they 
   const question = 'confirm_short_drama_adaptation';
   expect(await offered('orchestrator', { projectId: 'film' })).not.toContain(question);
   expect(await offered('orchestrator', { projectId: 'drama' })).toContain(question);
-  expect(await offered('orchestrator', { projectId: 'film' })).not.toContain('patch_canvas_json');
+  // Who talks about a picture book changes its pages; the canvas of a film is the builder's.
+  const page = { id: 'page', type: 'aiImage', position: { x: 0, y: 0 }, data: { prompt: 'Fog' } };
+  const board = { ...page, id: 'board', type: 'storyboard', data: { shots: [{ id: 'S01' }] } };
+  for (const [nodes, isOffered] of [
+    [[], false],
+    [[page], true],
+    [[page, board], false],
+  ] as const) {
+    putFile('film', 'canvas.json', JSON.stringify({ nodes, edges: [] }));
+    const given = await offered('orchestrator', { projectId: 'film' });
+    expect(given.includes('patch_canvas_json')).toBe(isOffered);
+  }
   expect(await offered('researcher', { projectId: 'film' })).not.toContain('web_search');
   await updateSettings((settings) => ({ ...settings, searxng: { baseUrl: 'https://search.test' } }));
   expect(await offered('researcher', { projectId: 'film' })).toContain('web_search');
@@ -151,4 +165,22 @@ test('without cloud storage no canvas is laid out for a person who speaks to the
   const told = typeof instructions === 'function' ? await instructions({ requestContext }) : instructions;
   expect(told).toContain('不建 `aiVoiceClone` 和 `digitalHuman`');
   expect(told).not.toContain('storyboard → `aiAudio` → `digitalHuman`');
+});
+
+test('agents plan nothing for which the own gateway has no model', async () => {
+  await makeProject({ id: 'silent' });
+  const lacks = async () => {
+    const kinds = await kindsOfRun(new RequestContext([['projectId', 'silent']]));
+    return [...kinds!].filter((kind) => kind.startsWith('no-'));
+  };
+  const choose = (models: object) =>
+    updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, ...models } }));
+  await choose({ ttsModel: 'tts', sfxModel: 'sfx', musicModel: 'songs' });
+  expect(await lacks()).toEqual(['no-storage']);
+  await choose({ ttsModel: 'tts', sfxModel: '', musicModel: '' });
+  expect(await lacks()).toEqual(['no-storage', 'no-music', 'no-sfx']);
+  // The sounds of the library need no model.
+  const catalog = initializeSfxCatalogService(openMemoryDatabase(':memory:'));
+  vi.spyOn(catalog, 'isEmpty', 'get').mockReturnValue(false);
+  expect(await lacks()).toEqual(['no-storage', 'no-music']);
 });

@@ -2,8 +2,9 @@ import type { RunKind } from '../../common/instructions';
 import { isSeriesWorkspace } from '../../common/series';
 import type { AgentTool, RequestContext, ToolMap } from '../../platform/agents';
 import { projectTypeOrDefault } from '../instructions';
-import { readProjectById } from '../projects';
-import { knownGatewaySource } from '../settings';
+import { holdsSingleMedia, readProjectById } from '../projects';
+import { findMissingKinds, getSettings, knownGatewaySource } from '../settings';
+import { sfxCatalogService } from '../sounds';
 import { findSearchServer, getContextWorkflowStep, TOOL_IDS } from '../tools';
 
 /** What the agents of a run are told about, and given tools for. Nothing is known outside of a project. */
@@ -15,9 +16,20 @@ export async function kindsOfRun(requestContext: RequestContext): Promise<Readon
   if (isSeriesWorkspace(project)) kinds.add('series');
   if (getContextWorkflowStep({ requestContext })?.workflowId !== 'article') kinds.add('plan');
   if (await findSearchServer()) kinds.add('web-search');
-  // The account that gives the gateway gives the storage, too. Without it nobody speaks to the camera, and such a film is
-  // laid out like any other.
-  if (knownGatewaySource() === 'local') kinds.add('no-storage').delete('talking-head');
+  if (
+    !requestContext.text('planScope') &&
+    (await holdsSingleMedia(projectId, requestContext.text('episodeId')))
+  ) {
+    kinds.add('single-media');
+  }
+  // The account that gives the gateway gives the storage, too.
+  if (knownGatewaySource() !== 'local') return kinds.add('storage');
+  // Without it nobody speaks to the camera, and such a film is laid out like any other.
+  kinds.add('no-storage').delete('talking-head');
+  for (const kind of findMissingKinds(await getSettings())) {
+    // The sounds of the library need no model.
+    if (kind !== 'sfx' || (sfxCatalogService?.isEmpty ?? true)) kinds.add(`no-${kind}`);
+  }
   return kinds;
 }
 
@@ -29,7 +41,7 @@ const ONLY_FOR: Record<string, RunKind> = {
   // What an agent says in the run of an article is its file already.
   [TOOL_IDS.commitPlanArtifact]: 'plan',
 };
-/** The orchestrator is told to leave them to whoever builds the canvas. */
+/** The orchestrator is told to leave them to whoever builds the canvas; only single media it changes by itself. */
 const OF_THE_BUILDER: readonly string[] = [
   TOOL_IDS.patchCanvasJson,
   TOOL_IDS.repairJsonFile,
@@ -44,7 +56,9 @@ export function selectToolsForKinds(
 ): ToolMap {
   if (!kinds) return tools;
   const isWanted = ({ id }: AgentTool) => {
-    if (agentId === 'orchestrator' && OF_THE_BUILDER.includes(id)) return false;
+    if (agentId === 'orchestrator' && OF_THE_BUILDER.includes(id)) {
+      return id === TOOL_IDS.patchCanvasJson && kinds.has('single-media');
+    }
     if (WRITERS.includes(id)) return kinds.has('plan');
     const kind = ONLY_FOR[id];
     return !kind || kinds.has(kind);

@@ -7,16 +7,16 @@ import {
   shotOfLink,
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
-import { normalizeProjectType } from '../../common/project';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
 import {
   hasShotList,
+  isCutaway,
   ONLY_VERSION,
   type PlannedAsset,
   type PlannedShots,
   readPlannedAssets,
   readPlannedShots,
-} from './readPlanShots';
+} from '../projects';
 
 export interface IntegrityWarning {
   code:
@@ -41,7 +41,8 @@ export interface PlanFiles {
   canvas: CanvasEnvelope;
   storyboard?: string;
   assetsPrompts?: string;
-  projectType?: string;
+  /** Whether somebody speaks to the camera, who is filmed without a prompt. */
+  hasSpeaker?: boolean;
 }
 
 /** Whether the canvas holds what storyboard and asset prompts plan. Nothing here blocks anybody. */
@@ -49,7 +50,7 @@ export function checkCanvasIntegrity({
   canvas: document,
   storyboard,
   assetsPrompts,
-  projectType,
+  hasSpeaker,
 }: PlanFiles): IntegrityWarning[] {
   const removed = listRemovedShots(document);
   const planned = readPlannedShots(storyboard ?? '').map(({ version, shots }) => ({
@@ -61,12 +62,11 @@ export function checkCanvasIntegrity({
     ({ shotId, assetType }) => !removed.has(shotId) && !isRemoved(shotId, assetType),
   );
   const canvas = readCanvasShots(document);
-  const isTalkingHead = normalizeProjectType(projectType?.trim().toLowerCase()) === 'talking-head';
   return [
     ...checkTexts(storyboard, assetsPrompts),
     ...planned.flatMap((version) => checkShots(version, canvas)),
-    ...assets.flatMap((asset) => checkPrompt(asset, canvas, isTalkingHead ? planned : [])),
-    ...checkFirstFrames(canvas, assets),
+    ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
+    ...checkFirstFrames(canvas, assets, hasSpeaker),
   ];
 }
 
@@ -186,7 +186,7 @@ function checkPrompt(
     warnings.push({ code: 'empty_prompt_in_assets', message, context });
   } else if (assetType !== 'aiSfx') {
     const shotType = talkingHeadShots.find((planned) => planned.version === version)?.shots.get(shotId);
-    if (shotType !== undefined && !/b-?roll|insert/i.test(shotType)) return [];
+    if (shotType !== undefined && !isCutaway(shotType)) return [];
   }
   const place = placeOf(version, shotId, assetType);
   if (!assets.some((asset) => asset.place === place && String(asset.prompt ?? '').trim())) {
@@ -203,6 +203,7 @@ function checkPrompt(
 function checkFirstFrames(
   { versions, firstFrames }: CanvasShots,
   planned: PlannedAsset[],
+  hasSpeaker = false,
 ): IntegrityWarning[] {
   const asked = new Set(
     planned
@@ -211,6 +212,7 @@ function checkFirstFrames(
   );
   return versions.flatMap(({ version, shots }) =>
     shots
+      .filter(({ shotType }) => !hasSpeaker || isCutaway(shotType))
       .filter((shot) => shotNeedsFirstFrame(shot) || asked.has(placeOf(version, shot.id)))
       .filter(({ id }) => !firstFrames.has(placeOf(version, id)))
       .map(({ id }) => ({

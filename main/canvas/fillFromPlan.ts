@@ -10,8 +10,7 @@ import {
 } from '../../common/canvas';
 import { isPlainObject, ownValue, textOf } from '../../common/json';
 import type { StoryboardShot } from '../../common/storyboard';
-import { readPlanArtifact } from '../projects';
-import { type AssetEntry, readPlannedAssets, readSharedAssets } from './readPlanShots';
+import { type AssetEntry, readPlanArtifact, readPlannedAssets, readSharedAssets } from '../projects';
 
 type Data = Record<string, unknown>;
 

@@ -1,6 +1,6 @@
 import { listRemovedShots, parseCanvasDocument } from '../../common/canvas';
+import { readPlannedAssets, readPlannedShots } from '../projects';
 import { planFilesOf } from './fillFromPlan';
-import { readPlannedAssets, readPlannedShots } from './readPlanShots';
 
 const shotsOf = (storyboard: string) =>
   readPlannedShots(storyboard).flatMap(({ shots }) => [...shots.keys()]);

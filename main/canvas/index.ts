@@ -1,3 +1,4 @@
+export { measureStoryboard } from '../projects';
 export { listUserWords, readAgentWords } from './AgentWordsFile';
 export { applyCanvasPatch, type CanvasPatchResult } from './applyCanvasPatch';
 export {
@@ -17,7 +18,6 @@ export { findHeldUp, readMediaFacts } from './findHeldUp';
 export { findLostShots } from './findLostShots';
 export { listUnbegunShots } from './listUnbegunShots';
 export { outlineCanvas } from './outlineCanvas';
-export { measureStoryboard } from './readPlanShots';
 export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {
   formatCanvasIntegrityFeedback,

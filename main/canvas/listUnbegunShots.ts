@@ -6,8 +6,8 @@ import {
   parseCanvasDocument,
   targetsOfShots,
 } from '../../common/canvas';
+import { readPlannedAssets, readPlannedShots } from '../projects';
 import { planFilesOf } from './fillFromPlan';
-import { readPlannedAssets, readPlannedShots } from './readPlanShots';
 
 /** The planned shots that a canvas lacks, and those with prompts of which it has nothing but their row. */
 export async function listUnbegunShots(projectId: string, episodeId?: string): Promise<string[]> {

@@ -13,7 +13,7 @@ const link = (source: string, target: string, sourceHandle = 'source') => ({
 test('a canvas is told shot by shot, with what an agent needs to change or to cut it', () => {
   const shots = [
     { id: 'S01', description: 'Fog', dialogue: 'Still there.', duration: 3 },
-    { id: 'S02', scene: 'Pier', duration: 2 },
+    { id: 'S02', scene: 'Pier', duration: 2, shotType: 'Graphic' },
   ];
   const canvas = {
     nodes: [
@@ -27,7 +27,7 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
       }),
       node('v', 'aiVideo', { status: 'done', resultVideoUrl: 'asset://p/v.mp4' }),
       node('s', 'aiAudio', { status: 'done', resultAudioPath: 'asset://p/s.mp3', resultDuration: 1.234 }),
-      node('n', 'canvasScene', { label: 'Notes', content: 'Hard\n cuts' }),
+      node('n', 'canvasScene', { label: 'Notes', content: 'Hard cuts\nMay\t\t1.8' }),
     ],
     edges: [link('b', 'i', 'shot-S01'), link('i', 'v'), link('b', 's', 'shot-S02'), link('b', 'm')],
   };
@@ -41,11 +41,12 @@ test('a canvas is told shot by shot, with what an agent needs to change or to cu
     '1. S01, 3s: Fog “Still there.”',
     '  - aiImage i (Fog): done, asset://p/i.png',
     '  - aiVideo v (v): done, asset://p/v.mp4',
-    '2. S02, 2s: Pier',
+    '2. S02, 2s, Graphic: Pier',
     '  - aiAudio s (s): done, asset://p/s.mp3, 1.23s',
     'Of no single shot:',
     '  - aiMusic m (Tune): empty',
     '  - canvasScene n (Notes): Hard cuts',
+    'May\t\t1.8',
   ]);
 });
 

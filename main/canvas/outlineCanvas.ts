@@ -10,8 +10,10 @@ import {
   tellState,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
+import { cutWithMark } from '../../common/text';
+import { isGraphic } from '../projects';
 
-const MOST_NOTES = 300;
+const MOST_NOTES = 4000;
 
 /**
  * A canvas shot by shot, a line for each node with its id, state and medium: a tenth of the file, for agents that would
@@ -42,10 +44,12 @@ export function outlineCanvas(canvas: Canvas, { withPrompts = false } = {}): str
   for (const { id } of boards) left.delete(id);
   const shots = boards.flatMap((board) => [
     `storyboard ${board.id} (${nodeDisplayLabel(board)})`,
-    ...collectStoryboardShots(board).flatMap(({ id, duration, description, scene, dialogue }, at) => [
-      `${at + 1}. ${id}, ${duration}s: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
-      ...take(nodesOfShot(board.id, id)),
-    ]),
+    ...collectStoryboardShots(board).flatMap(
+      ({ id, shotType, duration, description, scene, dialogue }, at) => [
+        `${at + 1}. ${id}, ${duration}s${isGraphic(shotType) ? ', Graphic' : ''}: ${[description || scene, dialogue && `“${dialogue}”`].filter(Boolean).join(' ')}`,
+        ...take(nodesOfShot(board.id, id)),
+      ],
+    ),
   ]);
   const others = take([...left.keys()]);
   return [...shots, ...(others.length > 0 ? ['Of no single shot:', ...others] : [])].join('\n');
@@ -60,8 +64,10 @@ function describeNode(node: CanvasNode, state: string): string {
   const name = `${type} ${id} (${nodeDisplayLabel(node)})`;
   if (!isAiNodeType(type)) {
     const urls = [data.imageUrl, data.videoUrl, data.audioUrl].flatMap((url) => textOf(url) || []);
-    // A picture may also stand there itself.
-    const notes = urls.find((url) => !url.startsWith('data:')) ?? oneLine(data.content)?.slice(0, MOST_NOTES);
+    // A picture may also stand there itself. Notes keep their lines and tabs: tables have empty cells.
+    const notes =
+      urls.find((url) => !url.startsWith('data:')) ??
+      cutWithMark(textOf(data.content)?.trim() ?? '', MOST_NOTES);
     return notes ? `${name}: ${notes}` : name;
   }
   const medium = madeMediumOf(node);

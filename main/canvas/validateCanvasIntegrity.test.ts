@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../tests/projects';
 import { formatCanvasIntegrityFeedback, validateCanvasIntegrity } from '.';
+import { checkCanvasIntegrity } from './checkCanvasIntegrity';
 
 beforeEach(async () => {
   useFreshHome();
@@ -88,12 +89,17 @@ test('a shot that was taken out on the canvas is not missed', async () => {
   expect(await codes()).toEqual([]);
 });
 
-test('the speaker of a talking-head film needs no film of his own', async () => {
-  await makeProject({ projectType: 'talking-head' });
-  putFile('p1', 'storyboard.md', storyboard);
-  putFile('p1', 'assets-prompts.md', assets(entry('S01', 'aiVideo'), entry('S02', 'aiVideo')));
-  putCanvas([shots('S01', 'S02')]);
-  expect(await codes()).toEqual(['missing_prompt_node S02 aiVideo']);
+test('who speaks to the camera needs neither film nor first frame of his own', () => {
+  const assetsPrompts = assets(entry('S01', 'aiVideo'), entry('S02', 'aiVideo'));
+  const needsFirstFrame = { customFields: { needsFirstFrame: 'true' } };
+  const board = { id: 'board', type: 'storyboard', data: { shots: [{ id: 'S01', ...needsFirstFrame }] } };
+  const check = (hasSpeaker: boolean) =>
+    checkCanvasIntegrity({ canvas: { nodes: [board], edges: [] }, storyboard, assetsPrompts, hasSpeaker })
+      .filter(({ context }) => context?.shotId === 'S01')
+      .map(({ code }) => code);
+  expect(check(true)).toEqual([]);
+  // Without cloud storage he is filmed like anybody.
+  expect(check(false)).toEqual(['missing_prompt_node', 'missing_first_frame_edge']);
 });
 
 test('versions are named by a label above the storyboard', async () => {

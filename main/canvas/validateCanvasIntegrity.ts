@@ -6,7 +6,7 @@ import {
   nodeDisplayLabel,
   parseCanvasDocument,
 } from '../../common/canvas';
-import { readPlanArtifact, readProjectById } from '../projects';
+import { hasSpeaker, readPlanArtifact, readProjectById } from '../projects';
 import { readCast } from '../series';
 import { checkCanvasIntegrity, type IntegrityWarning } from './checkCanvasIntegrity';
 import { checkReferences } from './checkReferences';
@@ -39,7 +39,12 @@ export async function validateCanvasIntegrity(
     }
     const projectType = (await readProjectById(projectId))?.projectType;
     const warnings = [
-      ...checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }),
+      ...checkCanvasIntegrity({
+        canvas,
+        storyboard,
+        assetsPrompts,
+        hasSpeaker: await hasSpeaker(projectType),
+      }),
       ...checkReferences(canvas, await readCast(projectId).catch(() => undefined)),
     ];
     return { ...reportOf(warnings), ...countByName(canvas) };

@@ -1,18 +1,26 @@
-import { formatEpisodeId } from '../../common/series';
+import type { ProjectRecord } from '../../common/project';
+import { findEpisode, formatEpisodeId } from '../../common/series';
 import { translateMain } from '../requests';
 
 /**
  * Tells an agent which episode it works on. The project's record names the one that the user looks at by now, and reading
  * tools start at the project's root, where the episode's files would be looked for in vain.
  */
-export function describeEpisode(episodeId: string): string {
+export function describeEpisode(
+  episodeId: string,
+  project: Pick<ProjectRecord, 'episodes'> | null | undefined,
+): string {
+  const title = findEpisode({ episodes: project?.episodes }, episodeId)?.title.trim();
   return [
-    `episodeId: ${episodeId}`,
+    `episodeId: ${episodeId}${title && !ONLY_NUMBER.test(title) ? ` (${title})` : ''}`,
     `The files of this episode (script.md, canvas.json, index.html and the others) lie in episodes/${episodeId}/.`,
     'This holds for the whole task, whatever activeEpisodeId in project.json says: that is the episode the user looks at.',
     `Delegations, canvas tools and workflows change this episode only; files of the whole series stay free. Write nothing for another episode, and call nothing done there: ${describeWayToEpisode()}`,
   ].join('\n');
 }
+
+/** "第03集", "EP03": the id says as much. */
+const ONLY_NUMBER = /^(?:第|ep|episode)?[\s.]*[\d一二三四五六七八九十百]+\s*[集话回]?$/i;
 
 /** Whoever wants something in another episode opens that one first: a run keeps the episode that it began with. */
 function describeWayToEpisode(): string {

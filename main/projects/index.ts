@@ -1,4 +1,5 @@
 export { AssetServer } from './assets/AssetServer';
+export { noteAgentFile } from './assets/agentFiles';
 export {
   assetUrlToProjectFilePath,
   type CanvasMediaOutput,
@@ -7,7 +8,12 @@ export {
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from './assets/assetUrls';
-export { listUploadedMedia } from './assets/listUploadedMedia';
+export {
+  type BroughtFile,
+  type BroughtFiles,
+  listBroughtFiles,
+  listUploadedMedia,
+} from './assets/listUploadedMedia';
 export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/locateMedium';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
@@ -34,6 +40,7 @@ export {
   setCompositionLinter,
 } from './migration';
 export type { ProjectServices } from './ProjectServices';
+export { hasSpeaker, isCutaway, isGraphic } from './plan/needsPrompts';
 export {
   type PlanArtifactVerdict,
   validatePlanArtifactContent,
@@ -47,6 +54,8 @@ export {
   validatePlanDraft,
   validatePlanStep,
 } from './plan/validatePlanArtifact';
+export * from './readPlanShots';
+export { holdsSingleMedia } from './record/holdsSingleMedia';
 export { fileOf, findPlace, locateCanvas, type PlaceFile } from './record/placeFiles';
 export {
   assertSafePathSegment,

@@ -94,7 +94,7 @@ test('a link may name the nodes as the user sees them', async () => {
   expect(await patch([{ op: 'appendNodes', ...unknown }])).toMatchObject(refusal);
 });
 
-test('pictures may be named by their files', async () => {
+test('pictures and recordings may be named by their files', async () => {
   const file = '/home/me/.tessaloom/projects/p1/episodes/ep-001/assets/images/my dog.png';
   const known = ['asset://p1/images/b.png', 'data:image/png;base64,AA', 'https://x.test/c.png'];
   const sourceImageUrls = ['assets/images/a.png', file, ...known];
@@ -103,6 +103,19 @@ test('pictures may be named by their files', async () => {
     'asset://p1/images/a.png',
     'asset://p1/episodes/ep-001/images/my%20dog.png',
     ...known,
+  ]);
+  const talk = { sourceImageUrl: 'assets/images/me.png', sourceAudioPath: 'assets/audio/me.wav' };
+  const clone = { prompt: 'Hi', sourceAudioPath: 'asset://p1/audio/me.wav' };
+  await write({
+    nodes: [
+      { id: 'talk', type: 'digitalHuman', data: talk },
+      { id: 'clone', type: 'aiVoiceClone', data: clone },
+    ],
+  });
+  const recording = { sourceAudioPath: 'asset://p1/audio/me.wav', audioSource: 'manual' };
+  expect(canvas().nodes.slice(1)).toMatchObject([
+    { data: { ...recording, sourceImageUrl: 'asset://p1/images/me.png' } },
+    { data: recording },
   ]);
 });
 

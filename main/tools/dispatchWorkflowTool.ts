@@ -7,6 +7,7 @@ import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { readProjectById } from '../projects';
 import { projectOfRun } from './context/inProjectOfRun';
+import { setTextsAside } from './files/setTextsAside';
 import { TOOL_IDS } from './toolIds';
 import { ordersPaidMedia, startsWorkflows } from './toolSets';
 
@@ -83,13 +84,17 @@ export function createDispatchWorkflowTool(
         return { success: false as const, message };
       }
       const sourceStageId = requestContext.text('stageId') ?? 'orchestrator';
+      let putBack = async () => {};
       try {
+        const stepIds = steps.map(({ stepId }) => stepId);
+        putBack = await setTextsAside(projectId, stepIds);
         const plan = { workflowId, projectId, topic, sourceStageId, steps };
         const runId = await dispatch(plan, { composerModel: requestContext.text('composerModel') });
         const names = steps.map(({ stepId }) => stepId).join(' → ');
         const message = `Workflow ${workflowId} dispatched (runId=${runId}). Steps: ${names}.`;
         return { success: true as const, runId, status: 'dispatched', message };
       } catch (error) {
+        await putBack().catch(console.warn);
         return { success: false as const, message: messageOf(error) };
       }
     },

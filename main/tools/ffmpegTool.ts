@@ -11,6 +11,7 @@ import {
   uprightSize,
   writeWithFfmpeg,
 } from '../media';
+import { noteAgentFile } from '../projects';
 import { describeTool } from './context/describeTool';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { type FfmpegInput, ffmpegInput } from './ffmpeg/ffmpegInput';
@@ -93,6 +94,8 @@ async function operate(call: FfmpegInput, action: keyof typeof OPERATIONS, signa
   const write = (args: string[], output = files.output) =>
     writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, options);
   await make(call, files, write, options);
+
+  await noteAgentFile(projectId, files.output);
 
   const { size } = await stat(files.output);
   return {

@@ -20,6 +20,8 @@ import { createGetAudioDurationTool } from './getAudioDurationTool';
 import { createMaterializeProjectFontsTool } from './materializeProjectFontsTool';
 import { createPatchZeravuraruTimelineTool } from './patchZeravuraruTimelineTool';
 import { createPdfToImagesTool } from './pdfToImagesTool';
+import { createWorkspaceReadFileTool } from './readFileTool';
+import { buildDeck } from './slides/buildDeck';
 import { createSnapTimesToBeatsTool } from './snapTimesToBeatsTool';
 import { createSpeechToTextTool } from './speechToTextTool';
 
@@ -203,4 +205,27 @@ test('cuts follow the music', async () => {
   expect(await patch(projectId)).toMatchObject({ success: true, patchedFile: 'index.html' });
   expect(readText(projectId, 'index.html')).toContain('data-duration="2"');
   expect(await patch('gone')).toEqual({ success: false, message: '项目不存在: gone' });
+});
+
+test('agents read what a PDF or a deck says, and learn what the user can do about one without words', async () => {
+  const read = async (relativePath: string, more = {}) =>
+    callTool(createWorkspaceReadFileTool(), { relativePath, ...more }, { projectId });
+  const pdf = await PDFDocument.create();
+  for (const line of ['Price: 1042.7', 'Opens at nine']) pdf.addPage().drawText(line);
+  putFile(projectId, 'assets/documents/offer.pdf', await pdf.save());
+  expect((await read('assets/documents/offer.pdf')).content).toBe(
+    '--- 1 ---\nPrice: 1042.7\n\n--- 2 ---\nOpens at nine',
+  );
+  expect(await read('assets/documents/offer.pdf', { maxChars: 9 })).toMatchObject({ nextOffset: 9 });
+
+  const sections = [{ title: 'Fog & light', slideContent: ['Still there'], narration: 'Say it slowly' }];
+  putFile(projectId, 'assets/documents/deck.pptx', await buildDeck('Harbour', sections));
+  const { content } = await read('assets/documents/deck.pptx');
+  expect(content).toMatch(/^--- 1 ---\n[\s\S]*Harbour[\s\S]*--- 2 ---\n[\s\S]*Fog & light/);
+  expect(content).toMatch(/\[notes\]\nSay it slowly$/);
+
+  const scan = await PDFDocument.create();
+  scan.addPage();
+  putFile(projectId, 'scan.pdf', await scan.save());
+  for (const path of ['scan.pdf', 'old.ppt']) expect((await read(path)).message).toContain('粘贴过来');
 });

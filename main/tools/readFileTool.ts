@@ -5,6 +5,7 @@ import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
 import { readableCanvas } from './files/readableCanvas';
+import { isDocument, readDocument } from './files/readDocument';
 import { readTextFile } from './files/readTextFile';
 import { keepSeenPage } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
@@ -18,7 +19,7 @@ export function createWorkspaceReadFileTool(): AgentTool {
     id: TOOL_IDS.readFile,
     description: describeTool(
       '读取项目目录下的文件内容。',
-      ['读取已有源代码文件', '读取 JSON 配置', '读取生成的 Markdown 文档'],
+      ['读取已有源代码文件', '读取 JSON 配置', '读取 Markdown、PDF、PPTX 文档'],
       '需要提供 relativePath 来定位文件。projectId 由系统自动注入。',
     ),
     inputSchema: z.object({
@@ -45,7 +46,9 @@ export function createWorkspaceReadFileTool(): AgentTool {
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
         const file = resolveToolPath(projectId, path);
-        const { text: whole, sha256 } = await readTextFile(file, path);
+        const { text: whole, sha256 } = isDocument(path)
+          ? await readDocument(file, path, context.abortSignal)
+          : await readTextFile(file, path);
         const start = offsetChars ?? 0;
         const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
         const cut = text.length - maxChars;

@@ -6,7 +6,7 @@ import { type AgentTool, defineTool } from '../../platform/agents';
 import { putBesideOthers, writeFileAtomic } from '../../platform/files';
 import { checkSpeechModel } from '../../platform/speech';
 import { resolveSpeechFolder, transcribeMedia, writeSubtitles } from '../analysis';
-import { assertProjectFolder } from '../projects';
+import { assertProjectFolder, noteAgentFile } from '../projects';
 import { getSettings } from '../settings';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { getContextProjectId } from './context/projectContext';
@@ -70,8 +70,10 @@ export function createSpeechToTextTool(): AgentTool {
         const [srtFile, transcriptFile] = outputs;
         // A project that was deleted meanwhile must not come back.
         await assertProjectFolder(projectId);
-        if (srtFile && wantedPath) await writeSubtitles(heard.words, srtFile);
-        else if (srtFile) {
+        if (srtFile && wantedPath) {
+          await writeSubtitles(heard.words, srtFile);
+          await noteAgentFile(projectId, srtFile);
+        } else if (srtFile) {
           // Earlier ones may have been corrected by hand, or belong to another medium of that name.
           const written = await putBesideOthers(dirname(srtFile), basename(srtFile), (free) =>
             writeSubtitles(heard.words, free),

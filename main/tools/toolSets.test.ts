@@ -1,9 +1,12 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { translate } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { callTool } from '../../tests/callTool';
-import { makeProject, useFreshHome } from '../../tests/projects';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { getProjectDir } from '../projects';
 import { createDispatchWorkflowTool } from './dispatchWorkflowTool';
 import { TOOL_IDS } from './toolIds';
 import { type HeldToolId, selectTools } from './toolSets';
@@ -58,6 +61,25 @@ test('a step of an article writes a plain file of its own, none of the documents
     return ((await callTool(tool, given, {})) as { success: boolean }).success;
   });
   expect(await Promise.all(answers)).toEqual(names.map((name) => name === 'article'));
+});
+
+test('a second article stands in a file of its own, and the first keeps its text', async () => {
+  useFreshHome();
+  const { id } = await makeProject({ pipelineKind: 'article' });
+  putFile(id, 'article.md', '---\ntags: a\n---\n# Cats: why?\n\nSun');
+  putFile(id, 'research.md', '# Notes');
+  putFile(id, 'article-Cats_ why_.md', 'an older one');
+  const steps = ['research', 'article'].map((stepId) => ({ stepId, agentId: 'viral-writer', prompt: 'Go' }));
+  const given = { workflowId: 'article', projectId: id, topic: 'Dogs', steps };
+  const busy = createDispatchWorkflowTool(() => Promise.reject(new Error('busy')));
+  expect(await callTool(busy, given, {})).toMatchObject({ success: false });
+  expect(readText(id, 'article.md')).toContain('Sun');
+  const tool = createDispatchWorkflowTool(async () => 'run-1');
+  expect(await callTool(tool, given, {})).toMatchObject({ success: true });
+  expect(existsSync(join(getProjectDir(id), 'article.md'))).toBe(false);
+  expect(readText(id, 'article-Cats_ why_ (2).md')).toContain('Sun');
+  expect(readText(id, 'research-Cats_ why_.md')).toBe('# Notes');
+  expect(readText(id, 'article-Cats_ why_.md')).toBe('an older one');
 });
 
 test('every tool has a name for the user', () => {

@@ -73,10 +73,13 @@ function listWishes(wishes: readonly Wish[]): string[] {
   };
   return [
     ...list(
-      'Done already, in the present cut or another episode. Keep to its rules ("no music"; later ones win), and do none of it again:',
+      'Done already, in the present cut or another episode. Keep to its rules ("no music"; later ones win) and to its prices, names, dates and data, whatever older documents say, and do none of it again:',
       true,
     ),
-    ...list('What the user has asked for in the talk, the oldest first. Later wishes win:', false),
+    ...list(
+      'What the user has asked for in the talk, the oldest first. Later wishes win, and all of them over older documents and notes:',
+      false,
+    ),
   ];
 }
 

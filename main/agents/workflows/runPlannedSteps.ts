@@ -136,7 +136,9 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
         runtime.tools,
       );
       const prompt = kind.promptOf?.(step, state) ?? step.prompt;
-      const content = [prompt, more, episodeId && describeEpisode(episodeId)].filter(Boolean).join('\n\n');
+      const content = [prompt, more, episodeId && describeEpisode(episodeId, project)]
+        .filter(Boolean)
+        .join('\n\n');
       const run = await agent.stream([...systemMessages, { role: 'user', content }], {
         ...options,
         requestContext,

@@ -24,7 +24,7 @@ import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt, describeEpisode, type ProjectContextFields } from '../../instructions';
 import { describePersona } from '../../personas';
-import { fileOf, findPlace, getProjectDir } from '../../projects';
+import { fileOf, findPlace, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
 import { LiveReply } from '../LiveReply';
@@ -268,7 +268,7 @@ class DirectTurn {
     });
     const history = histories[stageId] ?? [];
     const skills = activeSkills.length > 0 ? await services.access.describeActiveSkills?.(activeSkills) : '';
-    const episode = episodeId && describeEpisode(episodeId);
+    const episode = episodeId && describeEpisode(episodeId, await readProjectById(projectId));
     const extra = [
       episode,
       await this.readAttachments(),

@@ -38,9 +38,10 @@ export async function readUserWords(
   return first ? [first, ...newest] : [];
 }
 
-/** As agents are told what somebody has said: in a line. */
+/** As agents are told what somebody has said: in a line. Tabs stay: between two of them is an empty cell of a table. */
 export function toWords(text: string): string {
-  return cutText(text.trim().replace(/\s+/g, ' '), LONGEST_WORDS);
+  const line = text.trim().replace(/[^\S\t]+/g, ' ');
+  return line.length > LONGEST_WORDS ? `${cutText(line, LONGEST_WORDS)} […]` : line;
 }
 
 function wordsIn({ id, role, content, parts = [], timestamp, episodeId }: ChatMessage): UserWords[] {

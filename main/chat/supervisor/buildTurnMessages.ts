@@ -52,7 +52,7 @@ export async function buildTurnMessages(
   ];
   const pictures = await describePictures(projectId);
   const state = [
-    run.episodeId && describeEpisode(run.episodeId),
+    run.episodeId && describeEpisode(run.episodeId, project),
     await describeCast(projectId, { isBrief: true }).catch(() => undefined),
     pictures && `${pictures}\n用户的话看不出指哪一个时，先问他。`,
     await describeFinished(projectId, run.episodeId),

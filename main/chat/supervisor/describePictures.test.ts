@@ -1,5 +1,8 @@
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { runFfmpeg } from '../../media';
+import { getProjectDir } from '../../projects';
 import { taskQueueService } from '../../tasks';
 import { describePictures } from './describePictures';
 
@@ -28,4 +31,16 @@ test('what the program has made is not taken for an upload when its node is gone
   const queue = vi.spyOn(taskQueueService, 'getQueue').mockReturnValue([job] as never);
   onTestFinished(() => queue.mockRestore());
   expect(await describePictures(id)).toMatch(/：倒茶\.mp4 [^；]+$/);
+});
+
+test('a plan can fit a recording whose length is told, and nobody takes the newest pictures for all', async () => {
+  useFreshHome();
+  const { id } = await makeProject();
+  const voice = join(getProjectDir(id), 'assets/audio/voice.wav');
+  putFile(id, 'assets/audio/voice.wav');
+  await runFfmpeg(['-y', '-f', 'lavfi', '-i', 'sine=duration=2.3', voice]);
+  for (let number = 1; number <= 22; number++) putFile(id, `assets/images/beach ${number}.jpg`);
+  const told = await describePictures(id);
+  expect(told).toMatch(/voice\.wav \S+（2\.3 秒）$/);
+  expect(told).toMatch(/beach.*……共 22 个，其余在 assets\/images$/m);
 });

@@ -1,6 +1,8 @@
+import { ASSET_TYPE_DIRS, toProjectRelativePath } from '../../../common/assets';
 import { isProductImage, isStyleReference } from '../../../common/createProject';
 import { taskResultAssetUrl } from '../../../common/tasks';
-import { listUploadedMedia } from '../../projects';
+import { FfmpegService } from '../../media';
+import { type BroughtFile, type BroughtFiles, listBroughtFiles } from '../../projects';
 import { taskQueueService } from '../../tasks';
 
 const MOST_MEDIA = 20;
@@ -9,27 +11,62 @@ const MOST_MEDIA = 20;
 const UNSEEN = '你看不到，外观写“与参考图完全一致”，不要另画';
 const FOR_STYLE = '你看不到，只用来定光线、色彩和氛围，不照着画里面的东西';
 const FOOTAGE = '剪进影片的素材，不当图片的参考';
-const SOUND = '录好的口播和配乐直接用，不另做';
+const SOUND = '录好的口播和配乐直接用，不另做；镜头总长跟口播';
+const TO_READ = '用 workspace_read_file 读';
+const NONE: BroughtFiles = { media: [], ofAgents: [], documents: [] };
 
-/** The pictures, films and sounds that the user has put into the project, by their names; nothing when there are none. */
+/** What the user has put into the project, by its names, and what agents have cut of it; nothing when there is none. */
 export async function describePictures(projectId: string): Promise<string | undefined> {
   // What the program has made stays among the assets when its node is gone.
   const made = new Set(taskQueueService.getQueue({ projectId }).map(taskResultAssetUrl));
-  const brought = await listUploadedMedia(projectId).catch(() => []);
-  const media = brought.filter(({ address }) => !made.has(address));
-  const list = (title: string, isListed: (name: string, type: string) => boolean) => {
-    const listed = media.filter(({ name, type }) => isListed(name, type));
-    // The product comes first, however many others there are.
-    listed.sort((one, other) => Number(isProductImage(other.name)) - Number(isProductImage(one.name)));
-    const names = listed.slice(0, MOST_MEDIA).map(({ name, address }) => `${name} ${address}`);
-    return names.length > 0 ? [`${title}：${names.join('；')}`] : [];
-  };
+  const { media, ofAgents, documents } = await listBroughtFiles(projectId).catch(() => NONE);
+  const brought = media.filter(({ address }) => !made.has(address));
+  const isOfType = (wanted: string) => (file: BroughtFile) =>
+    file.type === wanted && (wanted === 'audio' || !isStyleReference(file.name));
+  const pictures = brought.filter(isOfType('image'));
+  // The product comes first, however many others there are.
+  pictures.sort((one, other) => Number(isProductImage(other.name)) - Number(isProductImage(one.name)));
+  const styles = brought.filter(({ type, name }) => type === 'image' && isStyleReference(name));
+  const nameDocument = ({ path }: BroughtFile) => toProjectRelativePath(projectId, path);
   const lines = [
-    ...list(`用户上传的图片（${UNSEEN}）`, (name, type) => type === 'image' && !isStyleReference(name)),
-    ...list(`用户上传的风格参考（${FOR_STYLE}）`, (name, type) => type === 'image' && isStyleReference(name)),
+    await tell(`用户上传的图片（${UNSEEN}）`, pictures),
+    await tell(`用户上传的风格参考（${FOR_STYLE}）`, styles),
     // A film that only sets the style is a stranger's.
-    ...list(`用户上传的视频（${FOOTAGE}）`, (name, type) => type === 'video' && !isStyleReference(name)),
-    ...list(`用户上传的声音（${SOUND}）`, (_, type) => type === 'audio'),
-  ];
+    await tell(`用户上传的视频（${FOOTAGE}）`, brought.filter(isOfType('video'))),
+    await tell(`用户上传的声音（${SOUND}）`, brought.filter(isOfType('audio')), nameSound),
+    await tell(`用户上传的文档和字幕（${TO_READ}）`, documents, nameDocument),
+    await tell('已经剪好、截好的文件', ofAgents),
+  ].filter(Boolean);
   return lines.length > 0 ? lines.join('\n') : undefined;
+}
+
+const nameMedium = ({ name, address }: BroughtFile) => `${name} ${address}`;
+
+async function tell(
+  title: string,
+  files: readonly BroughtFile[],
+  nameOf: (file: BroughtFile) => string | Promise<string> = nameMedium,
+): Promise<string | undefined> {
+  const [first] = files;
+  if (!first) return undefined;
+  const names = await Promise.all(files.slice(0, MOST_MEDIA).map(nameOf));
+  const rest =
+    files.length > MOST_MEDIA ? `……共 ${files.length} 个，其余在 assets/${ASSET_TYPE_DIRS[first.type]}` : '';
+  return `${title}：${names.join('；')}${rest}`;
+}
+
+/** Nobody can plan a film to a recording without its length. */
+async function nameSound(file: BroughtFile): Promise<string> {
+  const seconds = await measure(file);
+  return `${nameMedium(file)}${seconds > 0 ? `（${Math.round(seconds * 10) / 10} 秒）` : ''}`;
+}
+
+const measured = new Map<string, Promise<number>>();
+
+/** Seconds; 0 when the file does not tell. Each is measured once: every request names it. */
+function measure({ path, size, createdAt }: BroughtFile): Promise<number> {
+  const key = [path, size, createdAt].join('\n');
+  const known = measured.get(key) ?? new FfmpegService().getDuration(path).catch(() => 0);
+  measured.set(key, known);
+  return known;
 }

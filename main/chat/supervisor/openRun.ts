@@ -8,6 +8,7 @@ import {
   THREAD_ID_KEY,
   unlessAborted,
 } from '../../../platform/agents';
+import { holdsSingleMedia } from '../../projects';
 import { TOOL_IDS } from '../../tools';
 import { LiveReply } from '../LiveReply';
 import { readUserWords } from '../sessions/readUserWords';
@@ -93,7 +94,7 @@ export async function openRun(
 
 async function openDelegations(
   services: SupervisorServices,
-  { projectId, stageId, streamId, assistantMessageId, pipelineKind }: RunPlace,
+  { projectId, stageId, streamId, assistantMessageId, activeSkills = [], pipelineKind }: RunPlace,
   requestContext: RequestContext,
   run: Pick<RunAtWork, 'runId' | 'reply' | 'callbacks'>,
 ): Promise<DelegationRun> {
@@ -106,6 +107,8 @@ async function openDelegations(
   return {
     projectId,
     ...facts,
+    activeSkills,
+    hasSingleMedia: !facts.isWholeSeries && (await holdsSingleMedia(projectId, episodeId)),
     replyId: assistantMessageId,
     signal: callbacks.signal,
     plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),

@@ -11,6 +11,7 @@ import {
   REFERENCES_NEW_EACH_TIME,
   toReferenceArgs,
 } from './ephemeralReferences';
+import { findOldLook, keepLook } from './keepLook';
 
 export function registerImageHandlers(): void {
   const { image } = IPC_CHANNELS;
@@ -29,7 +30,12 @@ export async function enqueueCanvasImageTask(
   let stored: string[] = [];
   try {
     const makeArgs = async () => {
-      const pictures = [...chosen, ...(await findOthers(otherReferenceUrls, chosen, ask.projectId))];
+      const oldLook = await findOldLook(ask, ask.prompt).catch(() => undefined);
+      const pictures = [
+        ...(oldLook ? [oldLook] : []),
+        ...chosen,
+        ...(await findOthers(otherReferenceUrls, chosen, ask.projectId)),
+      ];
       const references = await persistReferenceImagesForTask(ask.projectId, pictures);
       stored = references.ephemeralReferenceImageUrls;
       return {
@@ -40,6 +46,7 @@ export async function enqueueCanvasImageTask(
         quality: ask.quality ?? '',
         ...placeArgs('generate-image', ask),
         ...toReferenceArgs(references),
+        ...(oldLook && { prompt: keepLook(ask.prompt) }),
       };
     };
     const node = { ...ask, newEachTime: REFERENCES_NEW_EACH_TIME };

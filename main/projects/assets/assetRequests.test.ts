@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { AskOf } from '../../../bridge';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getProjectDir, listUploadedMedia, registerAssetHandlers } from '..';
+import { getProjectDir, listBroughtFiles, listUploadedMedia, noteAgentFile, registerAssetHandlers } from '..';
 
 registerAssetHandlers();
 const projectId = 'p1';
@@ -169,7 +169,11 @@ test('agents hear of the media that the user has put there himself', async () =>
   const dog = { ...cat, data: { resultImageUrl: 'asset://p1/episodes/ep-001/images/dog.png' } };
   putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [cat, film, pouring], edges: [] }));
   putFile(projectId, 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [dog], edges: [] }));
-  const media = await listUploadedMedia(projectId);
+  const media = (await listUploadedMedia(projectId)).map(({ name, type, address }) => ({
+    name,
+    type,
+    address,
+  }));
   expect(media.sort((one, other) => one.type.localeCompare(other.type))).toEqual([
     { name: 'line.mp3', type: 'audio', address: 'asset://p1/audio/line.mp3' },
     { name: '瓶子.png', type: 'image', address: 'asset://p1/images/%E7%93%B6%E5%AD%90.png' },
@@ -200,4 +204,25 @@ test('before a file goes its project is searched for what needs it', async () =>
   ]);
   await dataOf(ask('asset:delete', { projectId: 'p1', fileName: '小猫 1.png', path }));
   expect(JSON.parse(readText('p1', 'characters/char-a.json'))).toMatchObject({ anchorStatus: 'missing' });
+});
+
+test('a clip that an agent has cut is no upload, until the user puts another in its place', async () => {
+  for (const path of [
+    'assets/videos/clip.mp4',
+    'assets/videos/own-node-1.mp4',
+    'assets/documents/notes.pdf',
+  ]) {
+    putFile(projectId, path);
+  }
+  await noteAgentFile(projectId, join(getProjectDir(projectId), 'assets/videos/clip.mp4'));
+  const list = async () => {
+    const files = Object.entries(await listBroughtFiles(projectId));
+    return Object.fromEntries(
+      files.map(([kind, found]) => [kind, found.map(({ name }: { name: string }) => name)]),
+    );
+  };
+  const documents = ['notes.pdf'];
+  expect(await list()).toEqual({ media: ['own-node-1.mp4'], ofAgents: ['clip.mp4'], documents });
+  putFile(projectId, 'assets/videos/clip.mp4', 'his own');
+  expect(await list()).toMatchObject({ media: expect.arrayContaining(['clip.mp4']), ofAgents: [] });
 });

@@ -25,9 +25,11 @@ import { readRegularText } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
+import { needsPrompts } from './needsPrompts';
 import {
   checkBeatMapAgainstBrief,
   checkStoryboardBeatsAgainstBrief,
+  type PlanArtifactContext,
   type PlanArtifactVerdict,
   validatePlanArtifactContent,
 } from './planChecks';
@@ -35,6 +37,20 @@ import { readPlanArtifact } from './planFiles';
 
 interface DiskOptions {
   episodeIdHint?: string;
+}
+
+/** Holds a text to the rules of its step. Where no shot is made from a prompt, any text will do for the prompts. */
+async function judgeText(
+  projectId: string,
+  key: string,
+  text: string,
+  facts: PlanArtifactContext,
+  options: DiskOptions,
+): Promise<PlanArtifactVerdict> {
+  const verdict = validatePlanArtifactContent(key, text, facts);
+  if (verdict.ok || key !== 'promptMaster' || !text.trim()) return verdict;
+  const storyboard = (await readPlanArtifact(projectId, 'storyboard.md', options)).content ?? '';
+  return (await needsPrompts(projectId, facts.projectType, storyboard)) ? verdict : { ok: true };
 }
 
 /** Checks the file of a planning step as it is stored at this moment. Never throws for what the files hold. */
@@ -51,7 +67,7 @@ export async function validatePlanArtifactOnDisk(
     return { ok: false, reason: 'missing', feedback: `预期文件 ${relativePath} 未落盘。` };
   }
   const facts = await readProjectTypeAndAspectRatio(projectId);
-  const verdict = validatePlanArtifactContent(key, content, facts);
+  const verdict = await judgeText(projectId, key, content, facts, options);
   if (!verdict.ok && !(spec.fileName === 'canvas.json' && isLeftToUser(content, verdict.isUnfinished))) {
     return { ...verdict, feedback: verdict.feedback.replace(spec.fileName, () => relativePath) };
   }
@@ -70,7 +86,7 @@ export async function validatePlanDraft(
   options: DiskOptions = {},
 ): Promise<PlanArtifactVerdict> {
   const facts = await readProjectTypeAndAspectRatio(project.id);
-  const verdict = validatePlanArtifactContent(primitive, text, facts);
+  const verdict = await judgeText(project.id, primitive, text, facts, options);
   if (!verdict.ok) return verdict;
   if (facts.projectType === 'viral-replicate') {
     const replica = await checkViralReplicateArtifact(project.id, primitive, text, options);

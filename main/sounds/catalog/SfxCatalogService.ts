@@ -57,6 +57,10 @@ export class SfxCatalogService {
     }
   }
 
+  get isEmpty(): boolean {
+    return this.index.isEmpty();
+  }
+
   /** Copies the hosted catalog; answers its length. When that fails, the last copy stays. */
   syncFromSupabase(): Promise<number> {
     this.syncing ??= this.sync().finally(() => {

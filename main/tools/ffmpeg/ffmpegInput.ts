@@ -28,7 +28,7 @@ export const ffmpegInput = z.object({
   projectId: z.string().min(1).describe('项目 slug，对应 ~/.tessaloom/projects/{slug}'),
   inputPath: path.optional().describe('输入文件相对于项目目录的路径'),
   inputPaths: z.array(path).optional().describe('多个输入文件路径'),
-  outputPath: path.optional().describe('输出文件相对于项目目录的路径'),
+  outputPath: path.optional().describe('输出文件相对于项目目录的路径，声音放 assets/audio/'),
   audioPath: path.optional().describe('音频文件路径'),
   subtitlePath: path.optional().describe('字幕文件路径'),
   videoCodec: z.enum(['libx264', 'libx265', 'libvpx-vp9', 'copy']).optional().describe('视频编码器'),

@@ -274,7 +274,7 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
   },
 
   mix_audio: {
-    does: '混合多路音频',
+    does: '混合多路音频，长度同第一个文件',
     needs: ['inputPaths', 'outputPath'],
     unit: 'KB',
     make({ weights }, { inputs, output }, write) {

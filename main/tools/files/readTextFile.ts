@@ -6,7 +6,8 @@ import { textOfBytes } from '../../projects';
 import { sha256Of } from '../proofs';
 import { TOOL_IDS } from '../toolIds';
 
-const LARGEST_FILE = 512 * 1024;
+/** Bytes of text. */
+export const LARGEST_FILE = 512 * 1024;
 
 const MEDIA_EXTENSIONS = new Set(
   '.mp4 .mp3 .wav .m4a .aac .ogg .flac .mov .mkv .avi .webm .wmv .png .jpg .jpeg .gif .webp .bmp .ico .pdf .zip .rar .7z .tar .gz .dmg .exe .bin'.split(

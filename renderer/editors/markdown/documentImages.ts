@@ -1,4 +1,4 @@
-import { projectFilePageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { projectFilePageUrl, toOwnName, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { localPathOf } from '../../../common/paths';
 import { t } from '../../language';
@@ -28,7 +28,7 @@ export async function uploadDocumentImage(file: File): Promise<string> {
   if (!activeProject) return '';
   // Every pasted picture is called image.png, and an asset replaces another of its name.
   const [, name = 'image', extension = 'png'] = /^(.*)\.([^.]+)$/.exec(file.name) ?? [];
-  const fileName = `${name}-${Date.now().toString(36)}.${extension}`;
+  const fileName = toOwnName(`${name}-${Date.now().toString(36)}.${extension}`);
   try {
     const asset = await uploadProjectAsset(activeProject.id, file, fileName);
     return toProjectAssetUrl(activeProject.id, asset);

@@ -113,6 +113,15 @@ test('a file of a known name is uploaded only when the user wants it, the others
   expect(uploaded()).toEqual(['notes.txt', 'b.png', 'a.png']);
 });
 
+test("a clip from another project is the user's own here; a medium of this one is replaced", async () => {
+  files = [asset('assets/images/node-1.png', 'image')];
+  await open();
+  await drop('node-1.png', 'node-7.mp4');
+  await shown.click(shown.button('Overwrite'));
+  const uploaded = asked('asset:upload').map((ask) => (ask as { fileName: string }).fileName);
+  expect(uploaded).toEqual(['node-1.png', 'own-node-7.mp4']);
+});
+
 test('of hundreds of known names a few are asked for, so that the question stays in sight', async () => {
   files = Array.from({ length: 300 }, (_, at) => asset(`assets/images/${at}.png`, 'image'));
   await open();

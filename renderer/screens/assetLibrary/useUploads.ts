@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ASSET_TYPE_DIRS, assetTypeOfFile } from '../../../common/assets';
+import { ASSET_KINDS, ASSET_TYPE_DIRS, assetTypeOfFile, isMadeName, toOwnName } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
@@ -14,6 +14,12 @@ export interface UploadProgressEntry {
   total: number;
   status: 'uploading' | 'done' | 'error';
   error?: string;
+}
+
+interface Upload {
+  file: File;
+  /** In the library. */
+  name: string;
 }
 
 const SHOWN_MS = 3000;
@@ -36,13 +42,13 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
   const entries = batches.flatMap((batch) => batch.entries);
 
   async function upload(chosen: readonly File[]): Promise<void> {
-    const files = await withoutRefused(chosen);
+    const files = await withoutRefused(await Promise.all(chosen.map(named)));
     if (files.length === 0) return;
     const id = performance.now();
     let uploads = files.map(
-      (file, at): UploadProgressEntry => ({
+      ({ file, name }, at): UploadProgressEntry => ({
         key: `${id}/${at}`,
-        fileName: nameOf(file),
+        fileName: name,
         progress: 0,
         total: file.size,
         status: 'uploading',
@@ -60,25 +66,37 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
     }
     const { uploadProjectAsset } = useProjectStore.getState();
     const reasons: string[] = [];
-    for (const [at, file] of files.entries()) {
+    const unsupported: string[] = [];
+    const refuse = (names: string) => t('assets.unsupportedType', { name: names, kinds: ASSET_KINDS });
+    for (const [at, { file, name }] of files.entries()) {
       try {
-        await uploadProjectAsset(projectId, file, nameOf(file), episodeId);
+        await uploadProjectAsset(projectId, file, name, episodeId);
         tell(at, { status: 'done', progress: file.size });
       } catch (error) {
-        const reason = assetTypeOfFile(file.name)
-          ? messageOf(error, t('assets.uploadFailed'))
-          : t('assets.unsupportedType', { name: file.name });
+        const isSupported = assetTypeOfFile(name) !== undefined;
+        const reason = isSupported ? messageOf(error, t('assets.uploadFailed')) : refuse(name);
         tell(at, { status: 'error', error: reason });
-        reasons.push(reason.includes(file.name) ? reason : `${file.name}: ${reason}`);
+        if (isSupported) reasons.push(reason.includes(name) ? reason : `${name}: ${reason}`);
+        else unsupported.push(name);
       }
     }
+    if (unsupported.length > 0) reasons.push(refuse(nameSome(unsupported).join(', ')));
     if (reasons.length > 0) tellFailure(nameSome(reasons).join('\n'));
     setTimeout(() => setBatches((all) => all.filter((batch) => batch.id !== id)), SHOWN_MS);
   }
 
+  /**
+   * The library keeps no blanks around a name: " a.png" takes the place of "a.png". A clip from an earlier project is
+   * called as the program calls its own; who brings back one of this project has retouched it.
+   */
+  async function named(file: File): Promise<Upload> {
+    const name = file.name.trim();
+    return { file, name: isMadeName(name) && !(await isInLibrary(name)) ? toOwnName(name) : name };
+  }
+
   /** Those that are new, or may take the place of what is there. */
-  async function withoutRefused(files: readonly File[]): Promise<readonly File[]> {
-    const names = files.map(nameOf);
+  async function withoutRefused(files: readonly Upload[]): Promise<readonly Upload[]> {
+    const names = files.map(({ name }) => name);
     const isThere = await Promise.all(names.map(isInLibrary));
     const isKnown = names.map((name, at) => isThere[at] || names.indexOf(name) < at);
     const known = new Set(names.filter((_, at) => isKnown[at]));
@@ -97,6 +115,3 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
 
   return { entries, upload };
 }
-
-/** The library keeps no blanks around a name: " a.png" takes the place of "a.png". */
-const nameOf = ({ name }: File) => name.trim();

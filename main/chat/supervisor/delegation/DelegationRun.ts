@@ -29,6 +29,10 @@ export interface DelegationRun {
   readonly mentionedAgents: ReadonlySet<string>;
   /** The user only wants something looked up. */
   readonly isResearchOnly: boolean;
+  /** The canvas holds media and no plan: the orchestrator has the tool to change them. */
+  readonly hasSingleMedia: boolean;
+  /** Skills that the user has activated for his message. */
+  readonly activeSkills: readonly string[];
   readonly signal: AbortSignal;
   readonly plan: PlanCoordinator;
   readonly bridge: DelegationStreamBridge;

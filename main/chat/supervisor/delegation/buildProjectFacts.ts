@@ -1,26 +1,29 @@
 import { toSubAgentKey } from '../../../../common/pipeline';
-import { cutText } from '../../../../common/text';
+import { resolveAvailableSkillId } from '../../../../common/skills';
+import { cutWithMark } from '../../../../common/text';
 import { describeProject, getProjectContextFields } from '../../../instructions';
 import { describePersona } from '../../../personas';
 import { readProjectById, readVisualSpec } from '../../../projects';
 import { describeCast } from '../../../series';
+import { listSkillDocs } from '../../../skills';
 import { toWords } from '../../sessions/readUserWords';
 import { describePictures } from '../describePictures';
 import type { DelegationRun } from './DelegationRun';
 import { describeSeries } from './describeSeries';
 
 const MOST_WORDS = 2000;
+const MOST_OF_SKILL = 200;
 /** Agents' instructions hold numbers for films of which nobody has said anything. */
 const WISH_WINS = '用户点名的镜头数、段数和时长，优先于你说明里的默认值。';
 const SAID_EARLIER =
-  '用户早先说过的话。其中的规矩还算数（如“不要音乐”），后说的优先；当时吩咐的改动（如“删掉最后一个镜头”）已经做过，上面的任务没有写的就不要再做：';
+  '用户早先说过的话。其中的规矩还算数（如“不要音乐”），后说的优先；价格、名称、日期和数据以他说的为准，不照旧文档；当时吩咐的改动（如“删掉最后一个镜头”）已经做过，上面的任务没有写的就不要再做：';
 
 /**
  * What every agent is told of the project and of the user's wish, whatever the orchestrator thinks to repeat. The rules of
  * the project's context are his alone.
  */
 export async function buildProjectFacts(
-  run: Pick<DelegationRun, 'projectId' | 'userMessage' | 'replyId' | 'readWords'>,
+  run: Pick<DelegationRun, 'projectId' | 'activeSkills' | 'userMessage' | 'replyId' | 'readWords'>,
   { agentKey, runId }: { agentKey: string; runId: string },
 ): Promise<string> {
   const { projectId } = run;
@@ -37,10 +40,26 @@ export async function buildProjectFacts(
     isWriter && (await describeSeries(project, runId).catch(() => undefined)),
     await describePictures(projectId),
     describePersona(),
+    ...(await describeSkills(run.activeSkills)),
     ...(await tellWords(run)),
   ]
     .filter(Boolean)
     .join('\n');
+}
+
+/** A skill may hold rules for one agent alone, such as the house style for scripts: each sees by itself. */
+async function describeSkills(ids: readonly string[]): Promise<string[]> {
+  if (ids.length === 0) return [];
+  const { builtin, user } = await listSkillDocs();
+  const docs = [...builtin, ...user];
+  const installed = docs.map(({ id }) => id);
+  const active = new Set(ids.map((id) => resolveAvailableSkillId(id, installed)));
+  return docs
+    .filter(({ id }) => active.has(id))
+    .map(
+      ({ id, name, description }) =>
+        `用户激活的 skill：${name}（${cutWithMark(description, MOST_OF_SKILL)}）。与你的任务有关就先 load_skill "${id}"`,
+    );
 }
 
 /** The present message stays whole. What he has answered since belongs to it. */
@@ -57,7 +76,7 @@ async function tellWords({
   };
   return [
     ...list(SAID_EARLIER, ({ text, messageId }) => messageId !== replyId && text !== present),
-    ...(userMessage ? [WISH_WINS, `用户的原话：${cutText(userMessage, MOST_WORDS)}`] : []),
+    ...(userMessage ? [WISH_WINS, `用户的原话：${cutWithMark(userMessage, MOST_WORDS)}`] : []),
     ...list('他接着回答（后说的优先）：', ({ messageId }) => messageId === replyId),
   ];
 }

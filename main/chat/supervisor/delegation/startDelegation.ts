@@ -88,7 +88,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     prompt: [
       prompt,
       await buildProjectFacts(run, request),
-      run.episodeId && describeEpisode(run.episodeId),
+      run.episodeId && describeEpisode(run.episodeId, await readProjectById(run.projectId)),
       own && `${own}\n${KEEP_USER_WORDS}`,
       isChanged && isOfPlan && (await describeNewerShots(run, step)),
       !isChanged && isOfPlan && !run.isWholeSeries && (await describeSources(run, step)),
@@ -148,6 +148,7 @@ function enterChain(run: DelegationRun, step: PlanPrimitiveId, prompt: string): 
       step,
       verdict,
       plan.isSettled(step) ? (isOld ? 'before' : 'now') : undefined,
+      run.hasSingleMedia,
     );
   }
   try {

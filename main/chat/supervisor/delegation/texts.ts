@@ -37,7 +37,8 @@ export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
   `${TOOL_IDS.validateCanvasIntegrity} 的 warning 不得触发重复的规划委派，应写入摘要；明确的缺陷（缺少节点或连线、prompt 为空、解析失败）可增量委派 assetGraphBuilder 修复。`,
 ].join('');
 
-const SINGLE_MEDIUM = `用户只要单个素材时不用规划：用 ${TOOL_IDS.writeCanvasJson} 自己加节点。`;
+const SINGLE_MEDIUM = `用户只要单个素材时不用规划：用 ${TOOL_IDS.writeCanvasJson} 自己加节点`;
+const CHANGE_SINGLE = `，用 ${TOOL_IDS.patchCanvasJson} 改或删已有的`;
 
 /** Why a planning step may not start now. */
 export function buildPlanOrderGateMessage(
@@ -45,6 +46,8 @@ export function buildPlanOrderGateMessage(
   refusal: Extract<CanStartResult, { allowed: false }>,
   /** Whether the step is done, by this run or an earlier one. */
   settled?: 'now' | 'before',
+  /** Whether the orchestrator may change what the canvas holds. */
+  hasSingleMedia = false,
 ): string {
   const { reason, expectedPrimitive: expected } = refusal;
   const gate = '规划委派顺序门禁：';
@@ -61,7 +64,7 @@ export function buildPlanOrderGateMessage(
     case 'already settled':
       return `${gate}内部状态异常——${key} 已 settled，但仍被 canStart。当前 expected=${expected}。请停止继续委派规划 sub agent，并向用户说明需重试或检查运行状态；不要宣称规划已完成。`;
     case 'out of order':
-      return `${gate}当前应委派 ${expected}，拒绝 ${key}。请先完成前序产物的可信写入与校验，再继续。${key === 'assetGraphBuilder' ? SINGLE_MEDIUM : ''}`;
+      return `${gate}当前应委派 ${expected}，拒绝 ${key}。请先完成前序产物的可信写入与校验，再继续。${key === 'assetGraphBuilder' ? `${SINGLE_MEDIUM}${hasSingleMedia ? CHANGE_SINGLE : ''}。` : ''}`;
     case 'run aborted':
       return `${gate}当前运行已中止，拒绝委派 ${key}。请直接结束本轮。`;
     case 'already in flight':
