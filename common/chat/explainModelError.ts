@@ -24,6 +24,7 @@ export function explainModelError(error: string, translate: Translate): string {
   if (error.includes('gateway sent an unreadable answer')) return translate('failures.nonsense');
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
+  if (error.includes('too long for the model')) return translate('failures.tooLong');
   if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))
     return translate('failures.storageSignedOut');
   if (!status.startsWith('4')) return error;

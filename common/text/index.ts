@@ -1,5 +1,5 @@
 export { createTranslator } from './createTranslator';
-export { cutText } from './cutText';
+export { cutText, cutWithMark } from './cutText';
 export { decodeMarkup } from './decodeMarkup';
 export { decodeText, markedEncodingOf } from './decodeText';
 export { formatMinutesSeconds } from './formatMinutesSeconds';

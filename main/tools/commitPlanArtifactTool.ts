@@ -8,6 +8,8 @@ export function createCommitPlanArtifactTool(primitiveId: PlanMarkdownPrimitive)
   return defineTool({
     id: TOOL_IDS.commitPlanArtifact,
     description: `将完整 Markdown 规划产物原子提交到本 agent 规范路径（锁定 primitive=${primitiveId}）。最终聊天文字不得代替本工具。文件已存在时必须提供 expectedSha256。projectId / episodeId / planExecutionId / toolCallId / primitiveId 由系统注入，禁止模型传入路径或改写阶段。`,
+    // The parts of a text.
+    runsInOrder: true,
     inputSchema: z.object({
       content: z.string().min(1).describe('完整 Markdown 文本'),
       expectedSha256: z

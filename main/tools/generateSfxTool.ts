@@ -1,15 +1,31 @@
 import { z } from 'zod';
 import { textOf } from '../../common/json';
-import { type AgentTool, defineTool } from '../../platform/agents';
+import { type AgentTool, defineTool, type RequestContext } from '../../platform/agents';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { TOOL_IDS } from './toolIds';
+
+/** So many are made in one run of a talk, as agents see fit. For all that follow the user is asked, once. */
+const FREE_SOUNDS = 10;
+/** The names under which the request context carries how many there were, and the user's word on more. */
+const ORDERED = 'soundsOrdered';
+const MORE = 'moreSounds';
+
+/** What the user has started himself may have any number. */
+function asksForMore(run: RequestContext): boolean {
+  if (run.text('workflowRunId') || run.text(MORE)) return false;
+  const ordered = Number(run.text(ORDERED) ?? 0);
+  if (ordered < FREE_SOUNDS) run.set(ORDERED, String(ordered + 1));
+  return ordered >= FREE_SOUNDS;
+}
 
 export function createGenerateSfxTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.generateSfx,
     description:
       'Submit a sound-effect generation task to the background task queue. Returns immediately with a taskId — the sound effect will be generated asynchronously.',
-    requireApproval: false,
+    requireApproval: (_, run) => asksForMore(run),
+    approvedWith: () => TOOL_IDS.generateSfx,
+    onDecision: (isApproved, run) => run.set(MORE, isApproved ? 'yes' : 'no'),
     inputSchema: z.object({
       prompt: z
         .string()
@@ -22,8 +38,11 @@ export function createGenerateSfxTool(): AgentTool {
       duration: z.number().min(1).max(30).default(10).describe('Requested sound-effect duration in seconds.'),
       label: z.string().optional().describe('Human-readable task label.'),
     }),
-    execute: ({ nodeId, label, ...args }, context) =>
-      orderMedium(context, {
+    async execute({ nodeId, label, ...args }, context) {
+      if (context.requestContext.text(MORE) === 'no') {
+        throw new Error('Not ordered: the user wants no more sounds now. Go on without them.');
+      }
+      return orderMedium(context, {
         type: 'generate-sfx',
         name: 'Sound effect generation',
         nodeId,
@@ -38,7 +57,8 @@ export function createGenerateSfxTool(): AgentTool {
             duration: duration || args.duration,
           }),
         },
-      }),
+      });
+    },
   });
 }
 
