@@ -31,6 +31,7 @@ export function explainModelError(error: string, translate: Translate): string {
     return translate('failures.proxyAddress', { message: error });
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
+  if (error.includes('too long for the model')) return translate('failures.tooLong');
   if (/Sign in to enable cloud storage|This version has no cloud storage/.test(error))
     return translate('failures.storageSignedOut');
   if (!isRefused && !status.startsWith('4')) return error;

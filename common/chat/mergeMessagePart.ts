@@ -16,7 +16,7 @@ export function mergeMessagePart(parts: readonly MessagePart[], part: MessagePar
     case 'tool-result':
       return completeCall(overwrite(parts, part), part.toolCallId);
     case 'phase-milestone':
-      return replace(parts, part, (content) => parsePhaseMilestone(content)?.agentId);
+      return endMilestone(parts, part);
     case 'zeravuraru-render-ready':
       return replace(parts, part, (content) => parseRenderReady(content)?.taskId);
     default:
@@ -49,6 +49,16 @@ function completeCall(parts: MessagePart[], toolCallId: string | undefined): Mes
   if (!toolCallId?.trim()) return parts;
   const at = parts.findIndex((part) => part.type === 'tool-call' && part.toolCallId === toolCallId);
   return at < 0 ? parts : parts.with(at, { ...(parts[at] as MessagePart), status: 'complete' });
+}
+
+/** Takes the place of the agent's line that is still open. Each piece of work has a line, with an end of its own. */
+function endMilestone(parts: readonly MessagePart[], part: MessagePart): MessagePart[] {
+  const agentId = parsePhaseMilestone(part.content)?.agentId;
+  const at = parts.findLastIndex(
+    ({ type, content }) => type === part.type && parsePhaseMilestone(content)?.agentId === agentId,
+  );
+  const isOpen = at >= 0 && parsePhaseMilestone(parts[at]!.content)?.status === 'running';
+  return isOpen ? parts.with(at, part) : [...parts, part];
 }
 
 function replace(

@@ -17,7 +17,9 @@ export interface ToolApprovalRequest {
   args: string;
   /** The sub-agent whose call it is; missing for the agent of the talk. */
   askedBy?: string;
-  /** What becomes of the film, when the tool changes one. */
+  /** Further calls of the same answer that are allowed or declined with this one. */
+  others?: Pick<ToolApprovalRequest, 'toolName' | 'args'>[];
+  /** What becomes of the film, when they change one. */
   film?: FilmChange;
 }
 
@@ -94,5 +96,6 @@ export interface SuspendedToolCall {
   requiresApproval?: boolean;
   suspendPayload?: Record<string, unknown>;
   askedBy?: string;
+  others?: ToolApprovalRequest['others'];
   film?: FilmChange;
 }

@@ -49,16 +49,18 @@ test.each<[string, StreamChunk[], string[]]>([
     ['tool-call new complete', 'tool-call {} running', 'tool-result y complete'],
   ],
   [
-    'one line for each agent and each film',
+    'one line for each piece of work and each film',
     [
       toMilestoneChunk(buildRunningMilestone('researcher')),
       ready('t', 'old'),
       toMilestoneChunk(buildCompleteMilestone('researcher')),
       ready('t', 'new'),
+      toMilestoneChunk(buildRunningMilestone('researcher')),
     ],
     [
       'phase-milestone {"stepIndex":1,"agentId":"researcher","fileName":"research.md","status":"complete"} complete',
       'zeravuraru-render-ready {"projectId":"p","taskId":"t","outputPath":"new"} complete',
+      'phase-milestone {"stepIndex":1,"agentId":"researcher","fileName":"research.md","status":"running"} running',
     ],
   ],
   [

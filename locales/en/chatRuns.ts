@@ -3,6 +3,7 @@ export default {
     beingReverted: 'Messages of this chat are being taken back. Please send yours again in a moment.',
     beingAnswered: 'This message is being answered already.',
     toolsOnly: 'Done. The tool calls below tell what was done.',
+    nothingDone: 'Nothing was done. The tool calls below tell why.',
     stepNotFinished:
       'The step "{{stage}}" failed several times, so the run has stopped. Write "continue" to try again.',
     stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',

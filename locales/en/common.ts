@@ -57,6 +57,7 @@ export default {
     late: 'The service did not answer in time. Try again later ({{message}})',
     down: 'The service is out of order at the moment. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
+    tooLong: 'This is longer than the model can read. Shorten the message, or choose a model that reads more',
     noHostedService: 'This needs an account service, which this version does not have',
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     portTaken: 'Another program holds the port. Close it, then try again ({{message}})',

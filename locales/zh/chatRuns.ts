@@ -3,6 +3,7 @@ export default {
     beingReverted: '正在撤回此对话中的消息，请稍后再发送。',
     beingAnswered: '这条消息已在处理中。',
     toolsOnly: '任务已执行，详见下方工具调用记录。',
+    nothingDone: '这次什么都没有做成，详见下方工具调用记录。',
     stepNotFinished: '「{{stage}}」环节多次尝试后仍未完成，本次运行已停止。回复「继续」可重试。',
     stepLimit: '本次运行步骤过多，未完成就已停止。回复「继续」可接着执行。',
     replyFiltered: '模型服务因内容审核没有给出完整回答，请换一种说法再试。',

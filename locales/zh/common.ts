@@ -54,6 +54,7 @@ export default {
     late: '服务没有及时回应，请稍后重试（{{message}}）',
     down: '服务暂时出了故障，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
+    tooLong: '内容太长，超过了模型能读的上限。请把消息改短，或换一个能读更长内容的模型',
     noHostedService: '这要用到账号服务，这个版本没有',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     portTaken: '端口被其他程序占用，请关闭该程序后重试（{{message}}）',

@@ -1,4 +1,5 @@
 import { BROWSER_CONTROL_SERVER_NAME, RESOLVE_MCP_SERVER_NAME } from '../../common/settings';
+import { GENERATE_WORKFLOW } from '../../common/workflow';
 import type { AgentTool, RequestContext, ServerTools, ToolContext, ToolMap } from '../../platform/agents';
 import { keepTalkPicture } from '../projects';
 import { agentToolIds } from './agentToolIds';
@@ -90,7 +91,8 @@ async function keepPicture(
 
 /**
  * What goes out under the user's name, and what changes something in DaVinci Resolve: he was promised to be asked. Of his
- * own servers, which he has set up to be used, only what calls itself destructive. A workflow goes on without him.
+ * own servers, which he has set up to be used, only what calls itself destructive. A film is made without him, since he has
+ * started that himself; an article is begun by a model, which a page may have misled.
  */
 function needsApproval(
   { serverName, name, isDestructive }: McpAvailableTool,
@@ -98,7 +100,9 @@ function needsApproval(
   run: RequestContext,
 ): boolean | Promise<boolean> {
   if (serverName === BROWSER_CONTROL_SERVER_NAME) return asksForBrowser(name, input, run);
-  if (serverName !== RESOLVE_MCP_SERVER_NAME) return isDestructive === true && !run.text('workflowRunId');
+  if (serverName !== RESOLVE_MCP_SERVER_NAME) {
+    return isDestructive === true && run.text('workflowId') !== GENERATE_WORKFLOW;
+  }
   const action = 'action' in input ? String(input.action) : '';
   return !/^(get|list)_/.test(action);
 }

@@ -4,6 +4,7 @@ import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
+import { GENERATE_WORKFLOW } from '../../common/workflow';
 import { type AgentTool, RequestContext, type ToolContext } from '../../platform/agents';
 import { listMcpAgentTools, McpServerManager, openServerTools } from '.';
 import { ToolUnanswered } from './McpServerManager';
@@ -32,8 +33,9 @@ writeFileSync(
      server.setRequestHandler(ListToolsRequestSchema, async () => {
        lists += 1;
        if (isOdd) setImmediate(() => server.sendToolListChanged());
-       const annotations = { destructiveHint: true };
-       const tools = names.map((name) => ({ name, description: 'Tool ' + name, inputSchema, ...(name === 'die' && { annotations }) }));
+       // One that only reads destroys nothing, whatever it says.
+       const annotations = { die: { destructiveHint: true }, hang: { destructiveHint: true, readOnlyHint: true } };
+       const tools = names.map((name) => ({ name, description: 'Tool ' + name, inputSchema, annotations: annotations[name] }));
        return { tools: isOdd ? [null, { name: 5 }, { name: 'bare' }, ...tools] : tools };
      });
      server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
@@ -90,12 +92,13 @@ test('a server that dies is shown so, and is back for the next call and the next
   await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
 });
 
-test('what calls itself destructive asks first, unless a workflow calls it', async () => {
+test('what calls itself destructive asks first, unless the user has started the run', async () => {
   await manager.connectServer(server('own'));
-  const { mcp_own_pid: pid, mcp_own_die: die } = await listMcpAgentTools(manager);
+  const { mcp_own_pid: pid, mcp_own_die: die, mcp_own_hang: hang } = await listMcpAgentTools(manager);
   const asks = (tool: AgentTool | undefined, ...run: [string, string][]) =>
     typeof tool?.requireApproval === 'function' && tool.requireApproval({}, new RequestContext(run));
-  expect([asks(die), asks(die, ['workflowRunId', 'r1']), asks(pid)]).toEqual([true, false, false]);
+  const runs = ['article', GENERATE_WORKFLOW].map((id) => asks(die, ['workflowId', id]));
+  expect([asks(die), ...runs, asks(pid), asks(hang)]).toEqual([true, true, false, false, false]);
 });
 
 test('each server starts in a folder of its own, whatever it is called', async () => {

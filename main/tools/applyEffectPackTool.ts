@@ -5,6 +5,7 @@ import { applyEffectPack } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { resolveToolProjectId } from './context/projectContext';
+import { filmPageOf } from './previewFilmChange';
 import { TOOL_IDS } from './toolIds';
 
 export function createApplyEffectPackTool(): AgentTool {
@@ -13,6 +14,7 @@ export function createApplyEffectPackTool(): AgentTool {
     description:
       '将剪辑特效组合包写入 ZeravUraru composition 的目标字幕 caption-group（captionId / index / startTime）。',
     requireApproval: true,
+    approvedWith: filmPageOf(TOOL_IDS.applyEffectPack),
     inputSchema: z.object({
       projectId: z.string().min(1),
       episodeId: z.string().optional(),

@@ -123,7 +123,7 @@ test('before a film is changed, the user learns what becomes of it', async () =>
   putFile('series', path, page(6, 'Sea', 'Fog', 'Rain'));
   const where = { projectId: 'series', episodeId: 'ep-002' };
   const write = { action: 'write', filePath: 'index.html', content: page(4, 'Sea', 'Snow') };
-  expect(await previewFilmChange(where, 'zeravuraru_edit', write)).toEqual({
+  expect(await previewFilmChange(where, { toolName: 'zeravuraru_edit', args: write })).toEqual({
     before: 6,
     after: 4,
     captions: [
@@ -132,17 +132,22 @@ test('before a film is changed, the user learns what becomes of it', async () =>
     ],
   });
   const letters = { relativePath: path, oldString: 'Fog', newString: 'Mist' };
-  expect(await previewFilmChange(where, 'workspace_edit_file', letters)).toMatchObject({
+  expect(await previewFilmChange(where, { toolName: 'workspace_edit_file', args: letters })).toMatchObject({
     captions: [{ at: 2, before: 'Fog', after: 'Mist' }],
   });
   const patches = [{ target: 'root', dataDuration: 5 }];
-  expect(await previewFilmChange(where, 'patch_zeravuraru_timeline', { patches })).toEqual({
+  expect(
+    await previewFilmChange(where, { toolName: 'patch_zeravuraru_timeline', args: { patches } }),
+  ).toEqual({
     before: 6,
     after: 5,
     captions: [],
   });
   expect(
-    await previewFilmChange(where, 'zeravuraru_edit', { ...write, filePath: 'design.md' }),
+    await previewFilmChange(where, {
+      toolName: 'zeravuraru_edit',
+      args: { ...write, filePath: 'design.md' },
+    }),
   ).toBeUndefined();
 
   const asks = (tool: AgentTool, relativePath: string) =>

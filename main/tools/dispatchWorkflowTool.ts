@@ -53,7 +53,7 @@ export function createDispatchWorkflowTool(
   return defineTool({
     id: TOOL_IDS.dispatchWorkflow,
     description:
-      'Dispatch a workflow run. Creates a new workflow run with the planned steps and starts execution. Returns the run ID immediately — the workflow runs asynchronously.',
+      "Starts a workflow run and answers its ID; it works in the background. Its steps can't call what asks the user: call that yourself, before the run or after it.",
     inputSchema,
     async execute({ workflowId, projectId: given, topic, steps }, { requestContext }) {
       const projectId = projectOfRun(TOOL_IDS.dispatchWorkflow, given, requestContext);

@@ -10,6 +10,7 @@ import { changeTextFile } from './files/changeTextFile';
 import { replaceText } from './files/replaceText';
 import { keepOwnChange } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
+import { filmPageOf } from './previewFilmChange';
 import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -25,6 +26,7 @@ export function createWorkspaceEditFileTool(): AgentTool {
       'oldString 必须在文件中精确匹配（包括缩进和换行）。',
     ),
     requireApproval: ({ relativePath }) => isFilmPage(relativePath),
+    approvedWith: filmPageOf(TOOL_IDS.editFile),
     inputSchema: z.object({
       relativePath: z.string().min(1).describe('相对于项目目录的文件路径'),
       oldString: z.string().describe('要替换的原始文本（必须精确匹配）'),

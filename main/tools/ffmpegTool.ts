@@ -46,6 +46,7 @@ export function createFfmpegTool(): AgentTool {
       '需要提供 projectId、action 和对应参数。',
     ),
     requireApproval: ({ action }) => ffmpegActionNeedsApproval(action),
+    approvedWith: () => TOOL_IDS.ffmpeg,
     inputSchema: ffmpegInput,
     async execute(call, { abortSignal }) {
       const { action } = call;

@@ -1,18 +1,34 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { textOf } from '../../common/json';
-import { type AgentTool, defineTool } from '../../platform/agents';
+import { type AgentTool, defineTool, type RequestContext } from '../../platform/agents';
 import { modelFor } from '../generation';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { getContextWorkflowStep } from './context/workflowStep';
 import { TOOL_IDS } from './toolIds';
+
+/** So many are made in one run of a talk, as agents see fit. For all that follow the user is asked, once. */
+const FREE_SOUNDS = 10;
+/** The names under which the request context carries how many there were, and the user's word on more. */
+const ORDERED = 'soundsOrdered';
+const MORE = 'moreSounds';
+
+/** What the user has started himself may have any number. */
+function asksForMore(run: RequestContext): boolean {
+  if (run.text('workflowRunId') || run.text(MORE)) return false;
+  const ordered = Number(run.text(ORDERED) ?? 0);
+  if (ordered < FREE_SOUNDS) run.set(ORDERED, String(ordered + 1));
+  return ordered >= FREE_SOUNDS;
+}
 
 export function createGenerateSfxTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.generateSfx,
     description:
       'Submit a sound-effect generation task to the background task queue. Returns immediately with a taskId — the sound effect will be generated asynchronously.',
-    requireApproval: false,
+    requireApproval: (_, run) => asksForMore(run),
+    approvedWith: () => TOOL_IDS.generateSfx,
+    onDecision: (isApproved, run) => run.set(MORE, isApproved ? 'yes' : 'no'),
     inputSchema: z.object({
       prompt: z
         .string()
@@ -26,6 +42,9 @@ export function createGenerateSfxTool(): AgentTool {
       label: z.string().optional().describe('Human-readable task label.'),
     }),
     async execute({ nodeId, label, ...args }, context) {
+      if (context.requestContext.text(MORE) === 'no') {
+        throw new Error('Not ordered: the user wants no more sounds now. Go on without them.');
+      }
       // A run tells of each node that could not be made; in a talk nobody would hear of it.
       const requireModel = async (model: unknown) => {
         if (!getContextWorkflowStep(context)) await modelFor('sfxModel', model);

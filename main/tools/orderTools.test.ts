@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { RequestContext } from '../../platform/agents';
 import { ask } from '../../tests/askAsWindow';
 import { callTool } from '../../tests/callTool';
 import { type Doubles, gate, picture, startDoubles } from '../../tests/doubles';
@@ -371,4 +372,21 @@ test.each(['b64_json', 'url'] as const)('an edited picture comes as %s', async (
   const asked = doubles.gateway.requests.length;
   expect((await edit('../p2/a.png')).error).toMatch(/^Path traversal detected/);
   expect(doubles.gateway.requests.length).toBe(asked);
+});
+
+test('the user is asked for the eleventh sound of a talk, once for all that follow', async () => {
+  const asks = (run: RequestContext, times: number) =>
+    Array.from({ length: times }, () =>
+      (sfx.requireApproval as (input: object, run: RequestContext) => boolean)({}, run),
+    );
+  for (const isApproved of [true, false]) {
+    const run = new RequestContext([['projectId', 'p1']]);
+    expect(asks(run, 12)).toEqual([...Array(10).fill(false), true, true]);
+    sfx.onDecision?.(isApproved, run);
+    expect(asks(run, 2)).toEqual([false, false]);
+    const order = callTool(sfx, { prompt: 'Rain' }, Object.fromEntries(run.entries()));
+    if (!isApproved) await expect(order).rejects.toThrow('wants no more sounds');
+    else await order;
+  }
+  expect(asks(new RequestContext([['workflowRunId', 'film']]), 20)).not.toContain(true);
 });

@@ -6,6 +6,7 @@ import { patchZeravuraruTimeline } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { keepOwnChange } from './files/seenPages';
+import { filmPageOf } from './previewFilmChange';
 import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -19,6 +20,7 @@ export function createPatchZeravuraruTimelineTool(): AgentTool {
       'seriesMode=multi 需传 episodeId，且与 zeravuraru_render 使用相同 episodeId。',
     ].join('\n'),
     requireApproval: true,
+    approvedWith: filmPageOf(TOOL_IDS.patchZeravuraruTimeline),
     inputSchema: z.object({
       projectId: z.string().min(1),
       episodeId: z.string().optional(),

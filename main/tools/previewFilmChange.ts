@@ -1,6 +1,7 @@
 import { dirname, join } from 'node:path';
 import type { FilmChange } from '../../common/compositions';
 import { textOf } from '../../common/json';
+import type { RequestContext } from '../../platform/agents';
 import { readTextIfThere } from '../../platform/files';
 import { applyTimelinePatches, compareCuts } from '../compositions';
 import { findPlace, folderOf } from '../projects';
@@ -11,42 +12,62 @@ import { TOOL_IDS } from './toolIds';
 
 type Patches = Parameters<typeof applyTimelinePatches>[1];
 
-/** For the user who is asked to allow a call: what it would change in a film; nothing for a call that changes none. */
+interface Call {
+  toolName: string;
+  args: Record<string, unknown>;
+}
+
+/**
+ * For the user who is asked to allow calls that change the same page: what all of them would change in a film; nothing for
+ * calls that change none.
+ */
 export async function previewFilmChange(
   where: { projectId: string; episodeId?: string },
-  toolName: string,
-  args: Record<string, unknown>,
+  ...calls: [Call, ...Call[]]
 ): Promise<FilmChange | undefined> {
   try {
-    const file = await findPage(where, toolName, args);
+    const file = await findPage(where, calls[0]);
     if (!file) return undefined;
     const page = (await readTextIfThere(file)) ?? '';
-    const next = changePage(page, toolName, args);
-    return next === undefined ? undefined : await compareCuts(dirname(file), page, next);
+    const next = calls.reduce((before, call) => changePage(before, call) ?? before, page);
+    return next === page ? undefined : await compareCuts(dirname(file), page, next);
   } catch {
-    // A call that does not fit is answered by the tool itself.
     return undefined;
   }
 }
 
+/** For `approvedWith`: all that an answer changes in a film's page is one question. */
+export const filmPageOf =
+  (toolName: string) =>
+  (args: Record<string, unknown>, run: RequestContext): Promise<string | undefined> => {
+    const where = { projectId: run.text('projectId') ?? '', episodeId: run.text('episodeId') };
+    return findPage(where, { toolName, args });
+  };
+
 async function findPage(
   { projectId, episodeId }: { projectId: string; episodeId?: string },
-  toolName: string,
-  args: Record<string, unknown>,
+  { toolName, args }: Call,
 ): Promise<string | undefined> {
   if (toolName === TOOL_IDS.editFile || toolName === TOOL_IDS.writeFile) {
     const path = stripStepPrefix(textOf(args.relativePath) ?? '');
     return isFilmPage(path) ? resolveToolPath(projectId, path) : undefined;
   }
   const isEdit = toolName === TOOL_IDS.zeravuraruEdit && isFilmPage(textOf(args.filePath) ?? '');
-  if (!isEdit && toolName !== TOOL_IDS.patchZeravuraruTimeline) return undefined;
+  if (!isEdit && !OF_THE_PAGE.includes(toolName)) return undefined;
   const place = await findPlace(textOf(args.projectId) ?? projectId, textOf(args.episodeId) ?? episodeId);
   return join(folderOf(place), 'index.html');
 }
 
-function changePage(page: string, toolName: string, args: Record<string, unknown>): string | undefined {
-  if (toolName === TOOL_IDS.editFile) return replaceText(page, args as unknown as Replacement)?.text;
-  if (toolName === TOOL_IDS.patchZeravuraruTimeline)
-    return applyTimelinePatches(page, args.patches as Patches).html;
-  return textOf(args.content);
+const OF_THE_PAGE: readonly string[] = [TOOL_IDS.patchZeravuraruTimeline, TOOL_IDS.applyEffectPack];
+
+/** Nothing for a call that does not fit, which the tool itself answers, and for effects. */
+function changePage(page: string, { toolName, args }: Call): string | undefined {
+  try {
+    if (toolName === TOOL_IDS.editFile) return replaceText(page, args as unknown as Replacement)?.text;
+    if (toolName === TOOL_IDS.patchZeravuraruTimeline)
+      return applyTimelinePatches(page, args.patches as Patches).html;
+    return textOf(args.content);
+  } catch {
+    return undefined;
+  }
 }

@@ -13,6 +13,7 @@ export function createQueryWorkflowsTool(
     id: TOOL_IDS.queryWorkflows,
     description:
       'List the running and completed workflows of a project: the state of each, the files it has written, and what went wrong.',
+    isPolled: true,
     inputSchema: z.object({ projectId: z.string().min(1).describe('Project ID (required)') }),
     async execute({ projectId }, { requestContext }) {
       try {

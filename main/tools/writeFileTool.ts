@@ -7,6 +7,7 @@ import { answerForProject } from './context/projectContext';
 import { changeTextFile } from './files/changeTextFile';
 import { assertSeenPage, keepSeenPage } from './files/seenPages';
 import { stripStepPrefix } from './files/stripStepPrefix';
+import { filmPageOf } from './previewFilmChange';
 import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -19,6 +20,7 @@ export function createWorkspaceWriteFileTool(): AgentTool {
       '需要提供 relativePath。projectId 由系统自动注入。',
     ),
     requireApproval: ({ relativePath }) => isFilmPage(relativePath),
+    approvedWith: filmPageOf(TOOL_IDS.writeFile),
     inputSchema: z.object({
       relativePath: z.string().min(1).describe('相对于项目目录的文件路径，如 src/MyComponent.tsx'),
       content: z.string().describe('要写入的文件内容'),

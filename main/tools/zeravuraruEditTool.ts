@@ -11,6 +11,7 @@ import { findComposition } from './context/findComposition';
 import { changeTextFile } from './files/changeTextFile';
 import { readTextFile } from './files/readTextFile';
 import { assertSeenPage, keepSeenPage } from './files/seenPages';
+import { filmPageOf } from './previewFilmChange';
 import { buildVerifiedFileChangeProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
@@ -23,6 +24,7 @@ export function createZeravuraruEditTool(): AgentTool {
     description:
       '编辑 Zeravuraru 视频项目文件。可以读取/写入 canonical index.html、zeravurarus.json 和设计文档。',
     requireApproval: ({ action }) => action === 'write' || action === 'create',
+    approvedWith: filmPageOf(TOOL_IDS.zeravuraruEdit),
     inputSchema: z.object({
       projectId: z.string().min(1).describe('项目 slug，对应 ~/.tessaloom/projects/{slug}'),
       episodeId: z.string().optional().describe('seriesMode=multi 分集 ID'),

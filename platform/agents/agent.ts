@@ -154,7 +154,8 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
     if (!run.runs.closing.signal.aborted) closeDelegations(state, scope.runId, options.delegation);
   } finally {
     span.end({ output: state.reply, error: failure });
-    memory.idle(state);
+    // What only its own turns recall has no later reader who would need notes.
+    if (options.memory?.turnsOf === undefined) memory.idle(state);
   }
 }
 

@@ -20,6 +20,8 @@ export interface RunState {
   iteration: number;
   /** Those of them since a tool has succeeded last. Missing in runs of earlier versions. */
   idleSteps?: number;
+  /** How many steps in a row have brought nothing new. */
+  sameSteps?: number;
   /** Everything the agent has said so far. */
   reply: string;
   /** What it said in its newest step. */
@@ -75,7 +77,15 @@ export type CallPhase =
   | { at: 'delegation'; delegation: DelegationState }
   /** Its run ended before it. */
   | { at: 'interrupted' }
-  | { at: 'end'; status: CallStatus; output: string };
+  | {
+      at: 'end';
+      status: CallStatus;
+      output: string;
+      /** The tool has failed, or says so itself; an agent was refused, or has failed. */
+      hasFailed?: true;
+      /** An agent was at work, and has changed nothing. */
+      isUnchanged?: true;
+    };
 
 /** A sub-agent at work for a call, or waiting for the user within it. */
 export interface DelegationState {
@@ -87,13 +97,16 @@ export interface DelegationState {
   asked: string[];
 }
 
+/** Another call for which the answer to a question counts, too. */
+export type AskedCall = Pick<Call, 'args'> & { toolName: string };
+
 export type Question = {
   toolCallId: string;
   toolName: string;
   /** The key of the sub-agent whose call it is; missing for the run's own agent. */
   askedBy?: string;
 } & (
-  | { type: 'tool-call-approval'; args: Record<string, unknown> }
+  | { type: 'tool-call-approval'; args: Record<string, unknown>; others?: AskedCall[] }
   | { type: 'tool-call-suspended'; suspendPayload: unknown }
 );
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { doubles, expectFilm, expectNothingTwice, maker, openForEachFilm, refused } from './wholeFilm';
+import { doubles, expectNothingTwice, makeFilm, maker, openForEachFilm, refused } from './wholeFilm';
 
 openForEachFilm();
 
@@ -13,13 +13,7 @@ test('a film is made for an English wish, and all the same when the gateway fail
     // Behind a page instead of a reason the order might have been taken.
     return refused.size % 2 ? { status: 503, json: { error: { message: 'No channel' } } } : { status: 429 };
   };
-  await maker.say('Make a 5-second film: a lighthouse by the sea');
-  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
-  await maker.answer('就按这个方案');
-  await maker.generate();
-  await maker.waitForCut();
-  await maker.render();
-  await expectFilm(await maker.film());
+  await makeFilm('Make a 5-second film: a lighthouse by the sea');
   expect(readFileSync(maker.path('script.md'), 'utf8')).toMatch(/^# lighthouse by the sea\n/);
   expect(refused.size).toBeGreaterThan(3);
   expectNothingTwice();

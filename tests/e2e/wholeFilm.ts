@@ -53,6 +53,17 @@ async function measureLoudness(film: string): Promise<number[]> {
   return SHOTS.map((at) => Math.max(...waves.subarray(at * 8000, (at + 1) * 8000)) / 32_768);
 }
 
+/** By a user who approves of everything. */
+export async function makeFilm(wish: string): Promise<void> {
+  await maker.say(wish);
+  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+  await maker.answer('就按这个方案');
+  await maker.generate();
+  await maker.waitForCut();
+  await maker.render();
+  await expectFilm(await maker.film());
+}
+
 export async function expectFilm(film: string): Promise<void> {
   const page = readFileSync(maker.path('index.html'), 'utf8');
   const length = Number(/data-composition-id.*data-duration="([\d.]+)"/.exec(page)?.[1]);

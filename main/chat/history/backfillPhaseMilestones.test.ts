@@ -25,6 +25,11 @@ const turnedDown: MessagePart[] = [
 test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
   ['in place of a step that was cut off', [running, text('b')], ([, script]) => [script!, text('b')]],
   [
+    'nothing new of a step that was cut off when it was done again',
+    [toMilestonePart(buildFileMilestone('viral-writer', 'found')), running],
+    ([, script]) => [script!, running],
+  ],
+  [
     'after the agent it called',
     [call('agent-viralWriter')],
     ([, script]) => [call('agent-viralWriter'), script!],

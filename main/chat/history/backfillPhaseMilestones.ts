@@ -31,8 +31,9 @@ export async function backfillPhaseMilestones(
   if (!isOpen) return parts;
   const found = (await onDisk()).filter((part) => isOpen(stepOf(part)));
   if (found.length === 0) return parts;
-  const known = await readKnown?.();
-  return found.filter((part) => !known?.has(milestoneFingerprint(part)!)).reduce(withMilestone, parts);
+  // What the reply has written before the work that was cut off is no end of that.
+  const known = new Set([...((await readKnown?.()) ?? []), ...parts.map(milestoneFingerprint)]);
+  return found.filter((part) => !known.has(milestoneFingerprint(part))).reduce(withMilestone, parts);
 }
 
 /** Tells the steps that the reply has begun and not ended; nothing when there can be none. */
@@ -45,7 +46,10 @@ function findOpenSteps(parts: readonly MessagePart[]): ((step: string | undefine
     const { type, content, toolName = '' } = part;
     if (!showsDelegation(part) || refused.has(part.toolCallId)) continue;
     const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-    if (milestone) (milestone.status === 'running' ? begun : ended).add(milestone.agentId);
+    if (milestone?.status === 'running') {
+      begun.add(milestone.agentId);
+      ended.delete(milestone.agentId);
+    } else if (milestone) ended.add(milestone.agentId);
     else if (/^agent[-_]/i.test(toolName)) begun.add(toSubAgentKey(toolName.slice('agent-'.length)));
     // Says that work was handed on, but not to whom.
     else if (type !== 'phase-milestone' && !isOtherWorkflow(part)) isAnyBegun = true;
@@ -63,9 +67,9 @@ function stepOf({ type, content }: MessagePart): string | undefined {
   return type === 'phase-milestone' ? parsePhaseMilestone(content)?.agentId : undefined;
 }
 
-/** In place of the step's own line, else after the last one. */
+/** In place of the step's own last line, else after the last one. */
 function withMilestone(parts: MessagePart[], milestone: MessagePart): MessagePart[] {
-  const own = parts.findIndex((part) => stepOf(part) === stepOf(milestone));
+  const own = parts.findLastIndex((part) => stepOf(part) === stepOf(milestone));
   if (own >= 0) return parts.with(own, milestone);
   const last = parts.findLastIndex(({ type }) => type === 'phase-milestone');
   return parts.toSpliced(last < 0 ? parts.length : last + 1, 0, milestone);

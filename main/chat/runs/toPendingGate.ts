@@ -5,7 +5,7 @@ import { buildApprovalArgsPreview } from '../supervisor/toolArgsPreview';
 export function toPendingGate(run: SuspendedRun, streamId: string): PendingGate | undefined {
   const [call] = run.toolCalls;
   if (!call) return undefined;
-  const { toolCallId, toolName, args, suspendPayload, askedBy, film } = call;
+  const { toolCallId, toolName, args, suspendPayload, askedBy, others, film } = call;
   const base = {
     projectId: run.projectId,
     stageId: run.stageId,
@@ -19,5 +19,5 @@ export function toPendingGate(run: SuspendedRun, streamId: string): PendingGate 
   }
   const text = typeof args === 'string' ? args : JSON.stringify(args ?? {});
   const preview = buildApprovalArgsPreview(toolName, text);
-  return { kind: 'tool', payload: { ...base, args: preview, askedBy, film } };
+  return { kind: 'tool', payload: { ...base, args: preview, askedBy, others, film } };
 }

@@ -37,7 +37,9 @@ export async function buildTurnMessages(
   const { projectTopic, projectType, publishPlatform, tvcBrief, visualSpec } = turn;
   const resumePrompt = run.isWholeSeries
     ? undefined
-    : await buildResumePrompt(projectId, message, run.episodeId);
+    : await buildResumePrompt(projectId, message, run.episodeId, {
+        hasAnswered: await hasAnswered(services, turn),
+      });
   const sections = [
     buildProjectContextPrompt({
       ...getProjectContextFields(project, projectTopic),
@@ -70,6 +72,19 @@ export async function buildTurnMessages(
     ...(state.length > 0 ? [{ role: 'user' as const, content: note }] : []),
     { role: 'user', content: message },
   ];
+}
+
+/** Whether the talk holds a finished reply before the one that is to be written. */
+async function hasAnswered({ chat }: SupervisorServices, turn: SupervisorTurn): Promise<boolean> {
+  const { projectId, stageId, assistantMessageId } = turn;
+  const histories = await chat.sessions.getProjectHistories(projectId, [stageId], { newest: 4 });
+  return (histories[stageId] ?? []).some(
+    ({ role, id, content, parts = [] }) =>
+      role === 'assistant' &&
+      id !== assistantMessageId &&
+      content &&
+      parts.every(({ type }) => type !== 'error'),
+  );
 }
 
 /** "Yes" to one question must not pass for a yes to the next. */

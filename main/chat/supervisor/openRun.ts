@@ -1,6 +1,12 @@
 import { toMilestoneChunk } from '../../../common/chat';
-import { findStageByAgentId, normalizeAgentId, SUPERVISOR_MAX_STEPS } from '../../../common/pipeline';
+import {
+  findStageByAgentId,
+  normalizeAgentId,
+  SUPERVISOR_MAX_STEPS,
+  toSubAgentKey,
+} from '../../../common/pipeline';
 import type { PipelineKind } from '../../../common/project';
+import { cutWithMark } from '../../../common/text';
 import {
   RESOURCE_ID_KEY,
   type RequestContext,
@@ -47,6 +53,8 @@ const USERS_ANSWERS = [TOOL_IDS.confirmCreativeChoices, TOOL_IDS.confirmShortDra
 
 /** Messages of the orchestrator's conversation that a delegated agent is given. */
 const MESSAGES_FOR_AGENTS = 12;
+/** Letters of each earlier one for who builds the canvas: he works from the plan's files, and pays for them at each step. */
+const LONGEST_FOR_CANVAS = 4_000;
 
 /** Builds all that a run needs before its stream begins, from what its context says. */
 export async function openRun(
@@ -151,8 +159,16 @@ function buildOptions(
       onStart: (request) => startDelegation(delegations, request),
       onResume: async (request) => resumeDelegation(delegations, request),
       onComplete: (report) => completeDelegation(delegations, report),
-      filterMessages: (messages) =>
-        messages.filter(({ content }) => !isStateNote(content ?? '')).slice(-MESSAGES_FOR_AGENTS),
+      filterMessages: (messages, agentKey) => {
+        const kept = messages.filter(({ content }) => !isStateNote(content)).slice(-MESSAGES_FOR_AGENTS);
+        if (toSubAgentKey(agentKey) !== 'assetGraphBuilder') return kept;
+        const present = kept.findLast(({ role }) => role === 'user');
+        return kept.map((message) =>
+          message === present
+            ? message
+            : { ...message, content: cutWithMark(message.content, LONGEST_FOR_CANVAS) },
+        );
+      },
     },
     onIteration: (report) => judgeIteration(delegations, report),
     scorers: createCompletionScorers(delegations),

@@ -2,9 +2,12 @@ import {
   collectMilestoneFingerprints,
   completePendingToolCalls,
   dropKnownMilestones,
+  findRefusedDelegations,
+  hasCallFailed,
   type MessagePart,
   normalizeMessageParts,
 } from '../../../common/chat';
+import { isPlainObject, tryParseJson } from '../../../common/json';
 import { translateMain } from '../../requests';
 import { backfillPhaseMilestones, readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
 import type { ReplyContent, SupervisorChat, SupervisorStreamResult } from './types';
@@ -104,11 +107,22 @@ async function withMilestones(
   return backfillPhaseMilestones(projectId, parts, { readKnown, onDisk });
 }
 
-/** A finished reply says at least that something was done. */
+/** A finished reply says at least whether something was done. */
 function withWords({ parts, text }: ReplyContent): ReplyContent {
   if (text || !parts.some(({ type }) => WORK.includes(type))) return { parts, text };
-  const words = translateMain('chatRuns.toolsOnly');
+  const words = translateMain(hasDone(parts) ? 'chatRuns.toolsOnly' : 'chatRuns.nothingDone');
   return { parts: [{ type: 'text', content: words }, ...parts], text: words };
+}
+
+function hasDone(parts: readonly MessagePart[]): boolean {
+  const refused = findRefusedDelegations(parts);
+  return parts.some((part) => {
+    const { type, content, status, end = 'complete', toolCallId } = part;
+    if (type === 'phase-milestone') return status === 'complete';
+    if (type !== 'tool-result' || end !== 'complete' || refused.has(toolCallId)) return false;
+    const answer = tryParseJson(content);
+    return !isPlainObject(answer) || !hasCallFailed({ end }, answer);
+  });
 }
 
 const WORK = ['tool-call', 'tool-result', 'phase-milestone', 'user-decision'];

@@ -506,6 +506,41 @@ test('who writes a step has the document before it at hand', async () => {
   expect(studio.told('viralWriter')[0]).toContain('===== research.md =====\\n# 调研');
 });
 
+test('all that one answer changes in a film is one question', async () => {
+  const projectId = await studio.project();
+  const page =
+    '<div data-composition-id="film" data-duration="12"><p id="a" class="clip" data-start="1">Hi</p></div>';
+  putFile(projectId, 'index.html', page);
+  const patch = (change: object) => ({
+    name: TOOL_IDS.patchZeravuraruTimeline,
+    arguments: { projectId, patches: [change] },
+  });
+  const both = [
+    patch({ target: 'root', dataDuration: 8 }),
+    patch({ target: 'clip', clipId: 'a', dataStart: 3 }),
+  ];
+  const shorten = { toolCalls: [delegate('videoEditor', '改短')] };
+  studio.script(shorten, shorten, { text: '好了。' });
+  studio.says(
+    'videoEditor',
+    { toolCalls: both },
+    { text: '不改。' },
+    { toolCalls: both },
+    { text: '改好了。' },
+  );
+  studio.say(projectId, '改短');
+  for (const isApproved of [false, true]) {
+    expect(await studio.answer(projectId, isApproved)).toMatchObject({
+      payload: { others: [{ toolName: TOOL_IDS.patchZeravuraruTimeline }], film: { before: 12, after: 8 } },
+    });
+    if (!isApproved)
+      await until(() => studio.told('videoEditor').at(-1)!.includes('did not approve'), 'he hears');
+    if (!isApproved) expect(readText(projectId, 'index.html')).toBe(page);
+  }
+  await studio.finish(projectId);
+  expect(readText(projectId, 'index.html')).toMatch(/data-duration="8".*data-start="3"/);
+});
+
 test('a cut that the user has declined is not ordered again', async () => {
   const projectId = await studio.project();
   putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="12"></div>');
@@ -525,14 +560,69 @@ test('a cut that the user has declined is not ordered again', async () => {
   expect(calls?.map(({ toolName }) => toolName)).toEqual(['agent-videoEditor']);
 });
 
+test('who has the same film edited again and again in vain is stopped, and each try tells its end', async () => {
+  const projectId = await studio.project();
+  putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="12"></div>');
+  const tries = Array.from({ length: 5 }, (_, at) => ({
+    toolCalls: [delegate('videoEditor', `第 ${at} 次：缩短`)],
+  }));
+  studio.script(...tries, { text: '影片没有变短。' });
+  studio.says('videoEditor', ...tries.map((_, at) => ({ text: `剪好了 ${at}。` })));
+  const request = studio.say(projectId, '缩短');
+  await studio.finish(projectId);
+  const { content, parts = [] } = await studio.reply(request);
+  expect(content).toBe('影片没有变短。');
+  expect(parts.at(-1)).toMatchObject({ type: 'error', content: expect.stringContaining('未完成就已停止') });
+  const ends = parts.flatMap((part) =>
+    part.type === 'phase-milestone' ? parsePhaseMilestone(part.content) : [],
+  );
+  expect(ends).toEqual(tries.map(() => expect.objectContaining({ status: 'complete', isUnchanged: true })));
+});
+
 test('an edit has the steps of a whole piece of work', async () => {
   const projectId = await studio.project();
   studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '剪好了。' });
-  studio.says('videoEditor', ...Array(20).fill({ toolCalls: [{ name: 'look', arguments: {} }] }));
+  const looks = Array.from({ length: 20 }, (_, at) => ({
+    toolCalls: [{ name: `look${at}`, arguments: {} }],
+  }));
+  studio.says('videoEditor', ...looks);
   const before = studio.told('videoEditor').length;
   studio.say(projectId, '剪辑');
   await studio.finish(projectId);
   expect(studio.told('videoEditor')).toHaveLength(before + 21);
+});
+
+test('who has nothing to say after calls that were all refused has done nothing', async () => {
+  const projectId = await studio.project();
+  studio.script(
+    { toolCalls: [delegate('assetGraphBuilder'), { name: 'paint', arguments: {} }] },
+    { text: '' },
+  );
+  expect(await answerTo(projectId, '画一张图')).toMatchObject({
+    read: '这次什么都没有做成，详见下方工具调用记录。',
+  });
+  studio.script({ toolCalls: [delegate('researcher')] }, { text: '' });
+  studio.writes('researcher');
+  expect(await answerTo(projectId, '做调研')).toMatchObject({ read: '任务已执行，详见下方工具调用记录。' });
+});
+
+test('long texts from earlier in the talk go along to all agents but the one who builds the canvas', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.planned(projectId);
+  const novel = '很久以前，海边有一座灯塔。'.repeat(1_000);
+  studio.script({ text: '读完了。' });
+  await answerTo(projectId, novel);
+  const steps = ['viralWriter', 'assetGraphBuilder'];
+  studio.script(...steps.map((key) => ({ toolCalls: [delegate(key, 'mode: incremental')] })), {
+    text: '好了。',
+  });
+  studio.writes('viralWriter', FUNNIER, sha256Of(PLAN_TEXTS.viralWriter));
+  studio.buildsCanvas('append');
+  await answerTo(projectId, '改一下');
+  expect(studio.told('viralWriter').at(-1)).toContain(novel);
+  const told = studio.told('assetGraphBuilder').at(-1)!;
+  expect(told).toContain(`${novel.slice(0, 4_000)} […]`);
+  expect(told).not.toContain(novel.slice(0, 4_001));
 });
 
 test('a run keeps the episode it began with', async () => {
@@ -680,6 +770,8 @@ const conversation = () =>
 
 test('a question that is asked again is there once, with the calls that were made for it', async () => {
   const projectId = await studio.project();
+  // Else he would be told that nothing is there yet.
+  putFile(projectId, 'canvas.json', JSON.stringify({ nodes: [{ id: 'a', type: 'aiText' }], edges: [] }));
   studio.script(look, { text: '第一句是这样的。', stream: { breakAfter: 3 } });
   const request = studio.say(projectId, '写一句口号');
   await studio.finish(projectId);

@@ -4,6 +4,7 @@ import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../errors';
 import { networkVariables } from '../../network';
+import { isRecord } from '../isRecord';
 import { patientDispatcher } from '../patientDispatcher';
 import type { JsonSchema } from '../types/tools';
 import { unlessAborted } from '../unlessAborted';
@@ -27,7 +28,7 @@ export type McpServerDefinition =
 export interface McpTool {
   description?: string;
   inputSchema: JsonSchema;
-  /** The server says of it that it may destroy something. */
+  /** The server says of it that it may destroy something. One that only reads does not, whatever else is said of it. */
   isDestructive?: boolean;
   /** Answers the server's raw result. */
   execute?(args: object, context: TimeLimit & { abortSignal?: AbortSignal }): Promise<unknown>;
@@ -168,7 +169,10 @@ export class McpClient {
         tools[name] = {
           description: typeof description === 'string' ? description : undefined,
           inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
-          isDestructive: isRecord(annotations) && annotations.destructiveHint === true,
+          isDestructive:
+            isRecord(annotations) &&
+            annotations.destructiveHint === true &&
+            annotations.readOnlyHint !== true,
           execute: (args, context) => this.#call(name, args, context),
         };
       }
@@ -300,10 +304,6 @@ export class McpClient {
   #log(level: string, message: string): void {
     this.#definition.log({ level, message });
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** A server may be silent for hours, and a tool may work as long: each call has its own limit. */

@@ -160,14 +160,18 @@ test('an idle thread is condensed ahead, and its notes are condensed again', asy
   gateway.chat.reply({ model: 'observer-c' }, { text: notes, times: 9 });
   const memory = newPlace();
   const friend = studio.agent({ id: 'friend' });
-  const say = async (text: string) => read(await friend.stream(user(text), { memory }));
+  const say = async (text: string, more: object = {}) =>
+    read(await friend.stream(user(text), { memory: { ...memory, ...more } }));
   const row = () =>
     studio.rows<{ bufferedObservations?: string; bufferedReflection?: string }>(
       `SELECT * FROM ${AGENT_TABLES.observations}`,
     )[0];
 
+  // Nobody would read notes on turns that only they themselves recall.
+  await say('Milk! '.repeat(200), { thread: `${memory.thread}/step`, turn: 'a/1', turnsOf: 'a/' });
   await say('Tea! '.repeat(200));
   await until(() => row()?.bufferedObservations === notes, 'the thread is condensed');
+  expect(JSON.stringify(gateway.asked('observer-c'))).not.toContain('Milk!');
   expect(studio.memory.recall(memory.thread).map(({ role }) => role)).toEqual(['user', 'assistant']);
   const kinds = (events: Awaited<ReturnType<typeof say>>) =>
     events.flatMap(({ type, payload }) =>

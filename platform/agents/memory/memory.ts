@@ -30,6 +30,12 @@ interface Beginning {
   isShortened: boolean;
 }
 
+/** In tokens: messages that grow beyond `limit` are brought down to `budget`. */
+interface Limits {
+  budget: number;
+  limit: number;
+}
+
 /** The part of a run that its memory works on. */
 interface RunWithMemory {
   state: RunState;
@@ -158,18 +164,22 @@ export class Memory {
     }
   }
 
-  /** Before a model step: lets observations take the place of messages when the thread has grown too long. */
-  async makeRoom(run: RunWithMemory): Promise<void> {
+  /**
+   * Before a model step: lets observations take the place of messages when the thread has grown too long. `most` are the
+   * tokens that they may have where the model takes less than usual.
+   */
+  async makeRoom(run: RunWithMemory, most?: number): Promise<void> {
     const { state, scope } = run;
     if (!state.thread) return;
+    const limits = this.#limits(most);
     try {
-      await this.#makeRoomWithNotes(run, state.thread);
+      await this.#makeRoomWithNotes(run, state.thread, limits);
     } catch (error) {
       scope.signal.throwIfAborted();
       console.error(`[agents] The notes on thread ${state.thread.threadId} could not be taken up:`, error);
     }
     // Without an observer that works, long messages are shortened, and the oldest left out.
-    const { budget, limit } = this.#limits();
+    const { budget, limit } = limits;
     if (pendingTokens(state) > limit) shortenMessages(state, limit / 4);
     if (pendingTokens(state) <= limit) return;
     dropOldest(state, pendingTokens(state) - budget);
@@ -177,8 +187,11 @@ export class Memory {
     if (at) this.#beginnings.set(state.thread.threadId, { at, isShortened: false });
   }
 
-  async #makeRoomWithNotes({ state, scope, emit }: RunWithMemory, thread: MemoryPlace): Promise<void> {
-    const { budget, limit } = this.#limits();
+  async #makeRoomWithNotes(
+    { state, scope, emit }: RunWithMemory,
+    thread: MemoryPlace,
+    { budget, limit }: Limits,
+  ): Promise<void> {
     if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, emit);
     if (pendingTokens(state) >= budget) {
       // What the prompt has lost already needs no notes: after an outage that could be thousands of messages.
@@ -246,9 +259,10 @@ export class Memory {
     }
   }
 
-  #limits(): { budget: number; limit: number } {
+  #limits(most = Number.POSITIVE_INFINITY): Limits {
     const { messageTokens, blockFactor } = this.#options.observationalMemory.observation;
-    return { budget: messageTokens, limit: messageTokens * blockFactor };
+    const limit = Math.max(0, Math.min(messageTokens * blockFactor, most));
+    return { budget: limit / blockFactor, limit };
   }
 
   /** The uncondensed messages that fit into a prompt, oldest first. */

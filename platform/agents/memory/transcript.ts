@@ -67,3 +67,67 @@ export function dropMessages(state: RunState, upTo: string): RunEntry[] {
   );
   return dropped;
 }
+
+/** The least that is left of a text that must get shorter. */
+const SHORTEST = 500;
+
+/** Makes a prompt shorter by so many tokens, as far as the answers to earlier calls allow it. The oldest go first. */
+export function shortenResults({ transcript }: RunState, excess: number): void {
+  let left = excess;
+  const earlier = transcript.filter(({ calls }) => calls).slice(0, -1);
+  for (const { phase } of earlier.flatMap(({ calls = [] }) => calls)) {
+    if (left <= 0) return;
+    if (phase.at !== 'end') continue;
+    const tokens = estimateTokens(phase.output);
+    if (tokens <= SHORTEST) continue;
+    phase.output = shorten(phase.output, SHORTEST);
+    left -= tokens - SHORTEST;
+  }
+}
+
+/**
+ * The same when that is not enough: what is remembered nowhere makes way, the oldest first, then the longest texts lose
+ * their middle. The request stays, with what is told along.
+ */
+export function makeShorter(state: RunState, excess: number): void {
+  const { transcript } = state;
+  const request = transcript.findIndex((entry) => entry.kind === 'request');
+  const newest = transcript.findLast((entry) => entry.calls);
+  const end = newest ? transcript.indexOf(newest) : transcript.length;
+  const isKept = (entry: RunEntry, at: number) =>
+    entry.role === 'system' || at === request || at === request - 1 || at >= end;
+  let left = excess;
+  state.transcript = transcript.filter((entry, at) => {
+    if (left <= 0 || isKept(entry, at)) return true;
+    left -= tokensIn([entry]);
+    return false;
+  });
+  while (left > 0) {
+    const [longest] = textsOf(state.transcript).sort((one, other) => other.tokens - one.tokens);
+    if (!longest || longest.tokens <= SHORTEST) return;
+    const room = Math.max(SHORTEST, longest.tokens - left);
+    longest.shorten(room);
+    left -= longest.tokens - room;
+  }
+}
+
+/** All that agents and tools have said, and earlier messages of the user. */
+function textsOf(transcript: RunEntry[]): { tokens: number; shorten(room: number): void }[] {
+  return transcript.flatMap((entry, at) => {
+    if (entry.role === 'system' || entry.kind === 'request') return [];
+    const own = {
+      tokens: estimateTokens(entry.text),
+      shorten: (room: number) => {
+        transcript[at] = { ...entry, text: shorten(entry.text, room) };
+      },
+    };
+    const results = (entry.calls ?? []).flatMap(({ phase }) => {
+      if (phase.at !== 'end') return [];
+      const shortenOutput = (room: number) => {
+        phase.output = shorten(phase.output, room);
+      };
+      return { tokens: estimateTokens(phase.output), shorten: shortenOutput };
+    });
+    return [own, ...results];
+  });
+}

@@ -1,5 +1,6 @@
 import { toWireName, toWireTool, type WireTool } from '../model/wire';
 import type { AgentTool, ServerTools } from '../types/tools';
+import { nearestName } from './nearestName';
 
 /** Services refuse a request that offers more. */
 const MOST_TOOLS = 128;
@@ -39,6 +40,11 @@ export class TurnTools {
 
   idOf(wireName: string): string | undefined {
     return this.#offered.ids.get(wireName);
+  }
+
+  /** The name of the tool that a model has most likely meant by one that there isn't. */
+  nearest(wireName: string): string | undefined {
+    return nearestName(wireName, this.#offered.ids.keys());
   }
 
   /**

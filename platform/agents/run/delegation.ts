@@ -77,7 +77,7 @@ const SHORTFALLS: Record<AnswerEnd, string> = {
 /** Makes the sub-agent's state, unless the start hook refuses. */
 async function begin(turn: Turn, call: Call, key: string): Promise<DelegationState | { refusal: string }> {
   const input = readDelegationInput(call.args);
-  const context = filterConversation(turn);
+  const context = filterConversation(turn, key);
   const verdict = await askStart(turn, call, key, input.prompt);
   if (!verdict.proceed) return { refusal: verdict.reason };
 
@@ -208,12 +208,13 @@ async function complete(
       console.error('[agents] The completion hook of a delegation failed:', failure);
     }
   }
-  const { feedback, success } = verdict ?? {};
+  const { feedback, success, isUnchanged } = verdict ?? {};
   const result = describeOutcome(outcome, success);
   // What an agent says of work that is refused may be anything but the reason.
   const words = success === false ? [feedback, result.text] : [result.text, feedback];
   const text = words.filter(Boolean).join('\n\n');
-  finishCall(turn, call, result, 'complete', jsonWithoutLargeMedia({ ...result, text }));
+  const output = jsonWithoutLargeMedia({ ...result, text });
+  finishCall(turn, call, result, 'complete', { output, hasFailed: !result.success, isUnchanged });
   return { stopped };
 }
 
@@ -256,12 +257,12 @@ async function tellAborted(
 }
 
 /** The conversation for a sub-agent. Plain texts only: a cut between a call and its result makes gateways refuse it. */
-function filterConversation(turn: Turn): ConversationMessage[] {
+function filterConversation(turn: Turn, key: string): ConversationMessage[] {
   const conversation = turn.state.transcript
     .filter(({ role, kind, text }) => role !== 'system' && kind !== 'feedback' && text.trim())
     .map(({ role, text }) => ({ role, content: text }));
   try {
-    return turn.callbacks.delegation?.filterMessages?.(conversation) ?? conversation;
+    return turn.callbacks.delegation?.filterMessages?.(conversation, key) ?? conversation;
   } catch (error) {
     console.error('[agents] The message filter of a delegation failed:', error);
     return conversation;

@@ -9,19 +9,32 @@ const LONGEST_RESULT = 32_000;
 const LONGEST_STEP = 64_000;
 const SHARE_OF_EACH = 4_000;
 
-/** Gives a call its result, and tells it. `output` replaces what the model gets of it. */
+interface CallEnd {
+  /** Replaces what the model gets of the result. */
+  output?: string;
+  hasFailed?: boolean;
+  isUnchanged?: boolean;
+}
+
+/** Gives a call its result, and tells it. */
 export function finishCall(
   turn: Turn,
   call: Call,
   result: unknown,
   status: CallStatus,
-  output?: string,
+  { output, hasFailed = status !== 'complete' || saysFailure(result), isUnchanged }: CallEnd = {},
 ): void {
   if (turn.scope.signal.aborted) return;
   const isError = status === 'error' || status === 'declined';
-  if (status === 'complete' && !saysFailure(result)) turn.state.idleSteps = 0;
+  if (!hasFailed) turn.state.idleSteps = 0;
   const kept = jsonWithoutLargeMedia(result);
-  call.phase = { at: 'end', status, output: forModel(turn.state, output ?? kept) };
+  call.phase = {
+    at: 'end',
+    status,
+    output: forModel(turn.state, output ?? kept),
+    ...(hasFailed && { hasFailed }),
+    ...(isUnchanged && { isUnchanged }),
+  };
   const step = turn.state.transcript.at(-1);
   if (step) turn.config.memory.remember(turn.state.thread, step);
   // Hooks look for texts: pictures must not pile up until the sub-agent is done, or get into a snapshot.

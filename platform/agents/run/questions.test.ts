@@ -143,6 +143,40 @@ test('two calls of one step are asked about one after the other', async () => {
   expect(rendered).toEqual(['maker two']);
 });
 
+test.each([
+  { answer: 'approve' as const, done: ['cutter one', 'cutter two', 'cutter three'] },
+  { answer: 'decline' as const, done: ['cutter three'] },
+])('one word is enough for calls that belong together: $answer', async ({ answer, done }) => {
+  const memory = newPlace();
+  rendered.length = 0;
+  const heard: boolean[] = [];
+  const files = ['one', 'three', 'two'];
+  const toolCalls = files.map((file) => ({ name: 'render', arguments: { file } }));
+  gateway.chat.reply({ model: 'cutter' }, { toolCalls });
+  const tool = {
+    ...render,
+    approvedWith: ({ file }: { file: string }) => (file === 'three' ? undefined : 'film'),
+    onDecision: (isApproved: boolean) => void heard.push(isApproved),
+  };
+  const cutter = () => studio.agent({ id: 'cutter', tools: { tool }, resumeSuspendedTools: true });
+  const { runId, ...run } = await cutter().stream(user('Cut'), { memory });
+  const asked = last(await read({ runId, ...run })).payload;
+  expect(asked).toMatchObject({
+    args: { file: 'one' },
+    others: [{ toolName: 'render', args: { file: 'two' } }],
+  });
+
+  // Also when it comes after the next start.
+  await studio.restart();
+  const next = await read(await cutter()[answer]({ runId, toolCallId: asked.toolCallId }, { memory }));
+  const alone = last(next).payload;
+  expect(alone).toMatchObject({ args: { file: 'three' } });
+  expect(alone).not.toHaveProperty('others');
+  await read(await cutter().approve({ runId, toolCallId: alone.toolCallId }, { memory }));
+  expect(rendered.toSorted()).toEqual(done.toSorted());
+  expect(heard).toEqual([answer === 'approve', true]);
+});
+
 test('a question outlives the process, and the tool may ask again', async () => {
   const memory = newPlace();
   gateway.chat.reply(

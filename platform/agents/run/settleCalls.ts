@@ -18,7 +18,8 @@ const NOBODY_TO_ASK =
  */
 export async function settleCalls(turn: Turn, step: RunEntry, answer?: Answer): Promise<CallsOutcome> {
   const calls = step.calls ?? [];
-  if (!answer) await turn.scope.wait(Promise.all(calls.map((call) => runIfOrdinary(turn, call))));
+  if (answer) await decide(turn, calls, answer);
+  else await turn.scope.wait(Promise.all(calls.map((call) => runIfOrdinary(turn, call))));
   for (const call of calls) {
     if (!isOpen(call)) continue;
     if (turn.subAgents.has(call.name)) {
@@ -30,7 +31,7 @@ export async function settleCalls(turn: Turn, step: RunEntry, answer?: Answer): 
       }
     } else {
       const question = await settleAsked(turn, call, answer?.toolCallId === call.id ? answer : undefined);
-      if (question) return { question };
+      if (question) return { question: await withOthers(turn, calls, question) };
     }
   }
   return {};
@@ -40,7 +41,7 @@ async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
   const tool = turn.tools.get(call.name);
   try {
     if (call.phase.at === 'unreadable') throw new Error(call.phase.problem);
-    if (!tool) throw new Error(`There is no tool named "${call.name}".`);
+    if (!tool) throw new Error(describeMissing(turn, call));
     const input = await checkToolInput(tool, call.args);
     if (turn.subAgents.has(call.name)) return;
     if (await needsApproval(tool, input, turn.scope.requestContext)) call.phase = { at: 'approval' };
@@ -48,6 +49,11 @@ async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
   } catch (error) {
     finishFailed(turn, call, error);
   }
+}
+
+function describeMissing({ tools }: Turn, { name }: Call): string {
+  const nearest = tools.nearest(name);
+  return `There is no tool named "${name}".${nearest ? ` Did you mean "${nearest}"?` : ''}`;
 }
 
 async function needsApproval(
@@ -71,6 +77,44 @@ async function isStillAsked({ scope, tools }: Turn, { name, args }: Call): Promi
   return !input || needsApproval(tool, input, scope.requestContext);
 }
 
+/** Those of a step that wait for approval, and for which one word of the user is enough; the given one among them. */
+async function askedTogether(turn: Turn, calls: readonly Call[], toolCallId: string): Promise<Call[]> {
+  const waiting = calls.filter(({ phase }) => phase.at === 'approval');
+  const given = waiting.find(({ id }) => id === toolCallId);
+  if (!given) return [];
+  const nameOf = async ({ name, args }: Call) => {
+    const tool = turn.tools.get(name);
+    try {
+      return await tool?.approvedWith?.(await checkToolInput(tool, args), turn.scope.requestContext);
+    } catch {
+      return undefined;
+    }
+  };
+  const names = await Promise.all(waiting.map(nameOf));
+  const wanted = names[waiting.indexOf(given)];
+  return waiting.filter((call, at) => call === given || (wanted !== undefined && names[at] === wanted));
+}
+
+async function withOthers(turn: Turn, calls: readonly Call[], question: Question): Promise<Question> {
+  if (question.type !== 'tool-call-approval') return question;
+  const together = await turn.scope.wait(askedTogether(turn, calls, question.toolCallId));
+  const others = together.flatMap(({ id, name: toolName, args }) =>
+    id === question.toolCallId ? [] : { toolName, args },
+  );
+  return others.length > 0 ? { ...question, others } : question;
+}
+
+/** Applies the word of the user to all calls that he was asked about. */
+async function decide(turn: Turn, calls: readonly Call[], { kind, toolCallId }: Answer): Promise<void> {
+  if (kind === 'resume') return;
+  const { tools, scope } = turn;
+  for (const call of await scope.wait(askedTogether(turn, calls, toolCallId))) {
+    if (call.id === toolCallId) tools.get(call.name)?.onDecision?.(kind === 'approve', scope.requestContext);
+    if (kind === 'approve') call.phase = { at: 'open' };
+    else finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');
+  }
+}
+
 /** What an outside server wants to be asked for reaches beyond the studio: nobody but the user approves of it. */
 function decideAlone({ scope, tools }: Turn, { name }: Call): Turn['scope']['questions'] {
   return scope.questions === 'approve' && tools.get(name)?.server ? 'decline' : scope.questions;
@@ -86,10 +130,9 @@ async function settleAsked(
   if (call.phase.at === 'open') {
     await scope.wait(execute(turn, call));
   } else if (call.phase.at === 'approval') {
-    const decision = answer?.kind ?? ((await isStillAsked(turn, call)) ? decideAlone(turn, call) : 'approve');
+    const decision = (await isStillAsked(turn, call)) ? decideAlone(turn, call) : 'approve';
     if (decision === 'decline') {
-      const text = answer ? 'The user did not approve this call.' : NOBODY_TO_ASK;
-      finishCall(turn, call, { declined: true, text }, 'declined');
+      finishCall(turn, call, { declined: true, text: NOBODY_TO_ASK }, 'declined');
       return undefined;
     }
     if (decision !== 'approve') return questionOf(call);

@@ -40,7 +40,7 @@ export interface RunStream {
 /**
  * "finish" ends a run that has come to its end, and says in `end` how (`AnswerEnd`). "gateway-wait" (with a `GatewayWait`) says that the gateway fails and is asked again after a pause, "gateway-back" that
  * it answers, or is given up. What the model has thought aloud in the step does not count then: it is told anew.
- * "text-taken-back" says that the last `text` was no part of the answer: it comes again as a thought.
+ * "text-taken-back" says that the last `text` was no part of the answer: it comes again as a thought, or was meant as a call.
  */
 export interface StreamEvent {
   type: string;
@@ -140,10 +140,14 @@ export interface DelegationHooks {
   }): Promise<void>;
   /**
    * Ends every delegation that `onStart` or `onResume` has seen, refused, failed and aborted ones included. `success` is
-   * what the agent hears; without it only a whole answer counts as one.
+   * what the agent hears; without it only a whole answer counts as one. `isUnchanged` says that nothing has come of it: an
+   * agent that goes on delegating so is stopped.
    */
-  onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string; success?: boolean }>>;
-  filterMessages?(m: ConversationMessage[]): ConversationMessage[];
+  onComplete?(
+    d: DelegationReport,
+  ): Promise<OrNothing<{ feedback?: string; success?: boolean; isUnchanged?: boolean }>>;
+  /** What of the conversation goes along to this agent. */
+  filterMessages?(m: ConversationMessage[], agentKey: string): ConversationMessage[];
 }
 
 export interface ConversationMessage {

@@ -15,8 +15,17 @@ export interface AgentTool<I = any, O = any> {
   suspendSchema?: ZodType;
   resumeSchema?: ZodType;
   requireApproval?: boolean | ((input: I, requestContext: RequestContext) => boolean | Promise<boolean>);
+  /**
+   * Calls of one answer that need approval, and for which this names the same, are one question: the user allows all of
+   * them or none.
+   */
+  approvedWith?(input: I, requestContext: RequestContext): string | undefined | Promise<string | undefined>;
+  /** Hears what the user has answered to a call that needs approval. */
+  onDecision?(isApproved: boolean, requestContext: RequestContext): void;
   /** Looks at what others have done: it waits for the calls before it in the same answer. Others run side by side. */
   runsInOrder?: boolean;
+  /** Who calls it again, and hears the same, waits for something: his run does not go in circles. */
+  isPolled?: boolean;
   /** The outside server that offers it. */
   server?: string;
   execute(input: I, context: ToolContext): Promise<O>;

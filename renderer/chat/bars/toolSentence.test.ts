@@ -19,3 +19,14 @@ test.each([
   expect(sentence).toContain(told);
   expect(sentence).not.toContain('bank.example');
 });
+
+test('each piece of work on media is told with its files', () => {
+  const still = {
+    action: 'thumbnail',
+    inputPath: 'exports/final.mp4',
+    outputPath: 'assets/images/still-1.jpg',
+  };
+  expect(toolSentence('ffmpeg', JSON.stringify(still))).toBe('Take a still: final.mp4 → still-1.jpg.');
+  const joined = { action: 'concat', inputPaths: ['a/1.mp3', 'a/2.mp3'], outputPath: 'b/all.mp3' };
+  expect(toolSentence('ffmpeg', JSON.stringify(joined))).toBe('Join: 1.mp3, 2.mp3 → all.mp3.');
+});

@@ -52,6 +52,8 @@ const SENTENCES: Readonly<Record<string, Sentence>> = {
   patch_vudezi_brief: () => ['brief'],
   modify_image: quoting('picture', 'prompt'),
   generate_audio: quoting('voice', 'input'),
+  generate_sfx: (given) => quoting('sounds', 'prompt')(given) ?? quoting('sounds', 'nodeId')(given),
+  ffmpeg: workOnMedia,
   generate_ppt: quoting('slides', 'title'),
   social_download: quoting('download', 'platform'),
   publish_article: publishArticle,
@@ -68,6 +70,16 @@ export function toolSentence(toolName: string, args: string): string {
     { name: toolTitle(toolName) },
   ];
   return t(`chat.toolWill.${key}`, words);
+}
+
+/** What becomes of which files. */
+function workOnMedia(given: Arguments): ReturnType<Sentence> {
+  const { action, inputPath, inputPaths, audioPath, subtitlePath, outputPath } = given;
+  const names = [inputPath, inputPaths, audioPath, subtitlePath].flat().flatMap((path) => textOf(path) ?? []);
+  const output = textOf(outputPath);
+  if (names.length === 0 || !output) return undefined;
+  const files = `${shorten(names.map(baseNameOf).join(', '))} → ${baseNameOf(output)}`;
+  return ['media', { work: t(`chat.mediaWork.${textOf(action)}`), files }];
 }
 
 function shorten(text: string): string {

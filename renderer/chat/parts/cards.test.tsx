@@ -242,6 +242,9 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('Please configure a chat model in Settings')).toContain('设置');
   expect(explainEnd('Sign in to enable cloud storage')).toContain('登录');
   expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
+  const long =
+    'The conversation is too long for the model. Model gateway answered HTTP 400: maximum context length';
+  expect(explainEnd(long)).toContain('模型能读的上限');
   expect(explainEnd('Model gateway answered HTTP 403: 余额不足')).toBe(
     '服务拒绝了请求：余额不足（HTTP 403）',
   );

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Answer } from '../kit/Double';
+import { cutAnswer, type ModelLimits, refuseTooLong } from './modelLimits';
 
 export interface ChatRequest {
   model: string;
@@ -46,6 +47,8 @@ type Respond = ChatReply | ((request: ChatRequest) => ChatReply | Promise<ChatRe
 /** What the gateway's chat models say: the first fitting reply that is left, else a default. */
 export class ChatScript {
   fallback: Respond = { text: '好的。' };
+  /** None unless a test gives some. */
+  limits: ModelLimits | undefined;
   private readonly replies: { match: ChatMatch; respond: Respond; left: number }[] = [];
 
   /** Several replies are given one after the other. */
@@ -61,10 +64,13 @@ export class ChatScript {
   }
 
   async answer(request: ChatRequest): Promise<Answer> {
+    const refusal = this.limits && refuseTooLong(request, this.limits);
+    if (refusal) return refusal;
     const found = this.replies.find(({ match, left }) => left > 0 && fits(match, request));
     if (found) found.left--;
     const respond = found?.respond ?? this.fallback;
-    const reply = typeof respond === 'function' ? await respond(request) : respond;
+    const given = typeof respond === 'function' ? await respond(request) : respond;
+    const reply = this.limits ? cutAnswer(given, this.limits) : given;
     return request.stream ? streamed(request, reply) : { json: whole(request, reply) };
   }
 }

@@ -5,6 +5,7 @@ import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
 import { keepBriefedFiles, selectArtifactWriteProof } from '../../../tools';
 import { explainCutText } from '../../explainCut';
+import { changedNothing } from './changedNothing';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
 import { judgeEdit } from './judgeEdit';
@@ -17,14 +18,15 @@ const SHOWN_RESULT = 200;
 export async function completeDelegation(
   run: DelegationRun,
   report: DelegationReport,
-): Promise<{ feedback?: string; success: boolean } | undefined> {
+): Promise<{ feedback?: string; success: boolean; isUnchanged: boolean } | undefined> {
   const begun = run.begun.get(report.toolCallId);
   // What never began was refused, and the refusal says it all.
   if (!begun) return undefined;
   let verdict = failed('委派未正常结束');
   try {
     verdict = await judge(run, begun, report);
-    return { feedback: verdict.feedback, success: verdict.outcome === 'success' };
+    const isUnchanged = await changedNothing(run, begun, report);
+    return { feedback: verdict.feedback, success: verdict.outcome === 'success', isUnchanged };
   } finally {
     await closeDelegation(run, report, verdict);
   }

@@ -173,7 +173,7 @@ test('a recorded delegation keeps its result, though the user spoke in between',
   const { delegations, rows } = readMessage(parts, { showDelegationBlocks: true });
   expect(delegations.map(({ state, milestones }) => [state, milestones.length])).toEqual([
     ['complete', 1],
-    ['complete', 0],
+    ['complete', 1],
   ]);
   expect(rows.map(({ kind }) => kind)).toEqual(['text', 'decision', 'text', 'decision', 'text']);
 });

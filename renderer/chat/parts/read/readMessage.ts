@@ -217,7 +217,7 @@ function readDelegations(
   toCall: (call: MessagePart) => ToolCall,
   isCutOff: boolean,
 ) {
-  // An agent that is sent back has one milestone all the same, behind its first call.
+  // In older replies an agent that was sent back has one milestone all the same, behind its first call.
   const reasons = new Map<string, string | undefined>(
     all.flatMap(({ type, content }) => {
       const told = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
@@ -345,11 +345,9 @@ function readText(key: string, text: string, isStreaming: boolean): MessageRow {
 }
 
 function findFinishedCanvas(parts: readonly MessagePart[]): PhaseMilestone | undefined {
-  for (const { type, content } of parts) {
-    const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-    if (milestone && isFinishedCanvas(milestone)) return milestone;
-  }
-  return undefined;
+  return parts
+    .flatMap(({ type, content }) => (type === 'phase-milestone' ? (parsePhaseMilestone(content) ?? []) : []))
+    .findLast(isFinishedCanvas);
 }
 
 /** Of results that say the same the first is shown, with their number. */
