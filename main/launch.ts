@@ -1,22 +1,25 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../common/errors';
 import { version as APP_VERSION } from '../package.json';
 import { app, CannotStart, notifications } from '../platform/desktop';
+import { APP_NAME, ENDS_FIRST } from './identity';
 import { hasHostedService, ignoreServiceOverrides } from './service-config';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
 // they start side by side. A second start ends before it has loaded any of them.
 
 const program = dirname(import.meta.dirname);
+/** Written by a build when all is there (`buildIfChanged.mjs`). */
+const stamp = join(program, 'built-from');
 
-const APP_NAME = 'Tessaloom';
 const APP_USER_MODEL_ID = 'com.tessaloom.app';
 
 app.identify({
   name: APP_NAME,
   id: APP_USER_MODEL_ID,
   version: APP_VERSION,
+  build: existsSync(stamp) ? readFileSync(stamp, 'utf8') : undefined,
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 
@@ -26,7 +29,7 @@ const isPlayed = !app.isPackaged && Boolean(process.env.TESSALOOM_SERVICES_FILE)
 ignoreServiceOverrides(app.isPackaged);
 
 try {
-  if (await app.lockInstance()) {
+  if (await app.lockInstance(() => console.log(ENDS_FIRST))) {
     await app.start({
       folder: join(program, 'renderer'),
       bridgeScript: `const isWithoutService = ${!hasHostedService()};

@@ -23,7 +23,8 @@ const node: BuildOptions = {
   logLevel: 'warning',
 };
 
-rmSync(dist, { recursive: true, force: true });
+// Windows deletes no files in use, and what a program has started may outlive it for a moment.
+rmSync(dist, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
 
 await Promise.all([
   build({

@@ -18,10 +18,15 @@ const SOURCES = [
   'vite.config.ts',
 ];
 
-/** Builds into dist/ unless it was built from just these files. */
+/** Whether dist/ was built from just these files. */
+export function isBuilt(state = fingerprint()) {
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === state;
+}
+
+/** Builds into dist/ where that is needed. */
 export function buildIfChanged() {
   const state = fingerprint();
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  if (isBuilt(state)) return;
   console.log('Building ...');
   const build = spawnSync(process.execPath, ['--import', 'tsx', join(root, 'scripts/build.ts')], {
     cwd: root,

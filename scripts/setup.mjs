@@ -124,14 +124,21 @@ function runNpm(...command) {
   const npm = process.env.npm_execpath
     ? [process.execPath, [process.env.npm_execpath]]
     : [process.platform === 'win32' ? 'npm.cmd' : 'npm', []];
-  const result = run(npm[0], [...npm[1], ...command, '--loglevel=error'], {
-    cwd: root,
-    stdio: ['inherit', 'inherit', 'pipe'],
-    maxBuffer: 100 * 1024 * 1024,
-    shell: npm[0] === 'npm.cmd',
-    // The set-up also runs inside `npm start` of a production shell, where the build tools would be left out.
-    env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
-  });
+  const install = () =>
+    run(npm[0], [...npm[1], ...command, '--loglevel=error'], {
+      cwd: root,
+      stdio: ['inherit', 'inherit', 'pipe'],
+      maxBuffer: 100 * 1024 * 1024,
+      shell: npm[0] === 'npm.cmd',
+      // The set-up also runs inside `npm start` of a production shell, where the build tools would be left out.
+      env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
+    });
+  let result = install();
+  // Windows replaces no files in use, and what a program has started may outlive it for a moment.
+  for (let tries = 1; tries < 5 && result.status !== 0 && /\bE(BUSY|PERM)\b/.test(result.stderr); tries++) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000);
+    result = install();
+  }
   if (result.status !== 0) fail(explainInstallation(result.stderr ?? String(result.error)));
 }
 

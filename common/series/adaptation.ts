@@ -62,6 +62,7 @@ export const adaptationResultSchema = z.strictObject({
   decision,
   proposalHash: filled,
   projectId: filled,
+  textsOfDroppedEpisodes: z.array(z.string()).optional(),
 });
 
 /** The block "adaptation-proposal" of research.md. */

@@ -24,6 +24,8 @@ export interface AdaptationDecisionReceipt {
   episodeCount?: number;
   genrePlaybookId?: string;
   genre?: string;
+  /** Where in the project the texts of the episodes lie that the decision has dropped. */
+  textsOfDroppedEpisodes?: string[];
 }
 
 export interface ShortDramaProfile {

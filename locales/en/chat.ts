@@ -319,7 +319,8 @@ export default {
       keep: 'Keep current settings',
       episodes: 'Episodes',
       cuts: 'Cuts',
-      drops: 'The suggestion deletes, with everything in them: {{titles}}',
+      drops:
+        'The suggestion deletes, with their canvases and assets: {{titles}}. Texts written there are kept among the documents of the assets.',
       and: ', ',
     },
     spoken: {

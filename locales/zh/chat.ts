@@ -314,7 +314,7 @@ export default {
       keep: '保留现有设定',
       episodes: '集数',
       cuts: '取舍',
-      drops: '采用后会删除这些分集，连同其中的全部内容：{{titles}}',
+      drops: '采用后会删除这些分集，连同其中的画布和素材：{{titles}}。写过的文稿会留在素材的“文档”里。',
       and: '、',
     },
     spoken: {

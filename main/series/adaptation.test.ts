@@ -81,6 +81,26 @@ test('an accepted proposal shortens the series and keeps what was written about 
   expect(drama.read('series-bible.md')).toMatch(/复仇爽剧[\s\S]+\| 1 \| EP01 \| {2}\| 门开了 \|/);
 });
 
+test('what was written in the episodes that go is kept whole, and named to director and writer', async () => {
+  const id = await makeAdaptation();
+  const drama = filesOf(id);
+  const script = '# EP03\n\n她把红伞留在了船上。';
+  drama.write('episodes/ep-003/script.md', script);
+  drama.write('episodes/ep-003/笔记.md', '结局不要团圆');
+  drama.write('assets/documents/ep-003-script.md', 'of an earlier change');
+  const tool = createConfirmShortDramaAdaptationTool(files);
+  const answer = await tool.execute({}, {
+    requestContext: new RequestContext([['projectId', id]]),
+    agent: { resumeData: { decision: 'accept_recommended', proposalHash } },
+  } as never);
+  const { textsOfDroppedEpisodes = [] } = answer as { textsOfDroppedEpisodes?: string[] };
+  expect(textsOfDroppedEpisodes.map((path) => drama.read(path))).toEqual([script, '结局不要团圆']);
+  expect(drama.read('assets/documents/ep-003-script.md')).toBe('of an earlier change');
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
+  const project = await readProjectById(id);
+  expect(project?.shortDramaProfile?.adaptationDecision).toMatchObject({ textsOfDroppedEpisodes });
+});
+
 test('a page of the bible that holds words of its own stays as it is', async () => {
   const id = await makeAdaptation();
   const drama = filesOf(id);

@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { messageOf } from '../../common/errors';
 import { isPlainObject, parseJson } from '../../common/json';
+import { toSlashes } from '../../common/paths';
 import { isBegunDocument } from '../../common/pipeline';
 import type { ProjectRecord } from '../../common/project';
 import {
   type AdaptationDecision,
   type AdaptationDecisionReceipt,
+  type EpisodeSummary,
   isBuiltBiblePage,
   isSeriesWorkspace,
   rebuildSeriesBible,
@@ -22,7 +24,15 @@ import {
   parseAdaptationProposal,
 } from '../../common/series/adaptation';
 import { resolveGenreLabel } from '../../common/series/playbooks';
-import { readRegularText, readTextIfThere, writeFileAtomic } from '../../platform/files';
+import {
+  copyFileAtomic,
+  makeFolder,
+  putBesideOthers,
+  readRegularText,
+  readTextIfThere,
+  resolveInside,
+  writeFileAtomic,
+} from '../../platform/files';
 import {
   getProjectDir,
   readJsonRecord,
@@ -57,13 +67,42 @@ export async function losesWork(projectId: string, episodeCount: number): Promis
 }
 
 async function isBegun(folder: string): Promise<boolean> {
-  for (const name of ['script.md', 'storyboard.md', 'assets-prompts.md']) {
-    const text = await readTextIfThere(join(folder, name));
-    if (text !== undefined && isBegunDocument(text)) return true;
-  }
+  if ((await findBegunTexts(folder)).length > 0) return true;
   const { nodes } = (await readJsonRecord(join(folder, 'canvas.json'))) ?? {};
   if (Array.isArray(nodes) && nodes.length > 0) return true;
   return (await readdir(join(folder, 'assets')).catch(() => [])).length > 0;
+}
+
+/** The files beside an episode's canvas in which somebody has written. */
+async function findBegunTexts(folder: string): Promise<string[]> {
+  const begun: string[] = [];
+  for (const name of (await readdir(folder).catch(() => [])).sort()) {
+    // A link may lead anywhere.
+    const file = /\.(md|txt)$/i.test(name) ? resolveInside(folder, name) : undefined;
+    const text = file && (await readTextIfThere(file).catch(() => undefined));
+    if (text !== undefined && isBegunDocument(text)) begun.push(name);
+  }
+  return begun;
+}
+
+/**
+ * Copies what was written in episodes that go to the documents of the series, and answers where it lies: whichever
+ * episodes are merged, the last ones go, and nobody has read them yet.
+ */
+async function keepTexts(projectId: string, dropped: readonly EpisodeSummary[]): Promise<string[]> {
+  const project = getProjectDir(projectId);
+  const kept: string[] = [];
+  for (const episode of dropped) {
+    const folder = episodeFolder(projectId, episode);
+    for (const name of folder ? await findBegunTexts(folder) : []) {
+      const documents = resolveInWorkspace(project, 'assets', 'documents');
+      await makeFolder(documents);
+      const copy = (target: string) => copyFileAtomic(join(folder!, name), target);
+      const target = await putBesideOthers(documents, `${episode.id}-${name}`, copy);
+      kept.push(toSlashes(relative(project, target)));
+    }
+  }
+  return kept;
 }
 
 /** The same for the same values, however the block is laid out. */
@@ -152,18 +191,21 @@ async function changeSeries(
   const existing = project.episodes ?? [];
   const episodes = reconcileEpisodeList(existing, proposal.episodeCount, now);
   const settings = { episodeCount: episodes.length, genrePlaybookId, genre };
-  const changed: ProjectRecord = {
-    ...withDecision(project, { ...profile, ...settings }, { ...receipt, ...settings }),
-    episodes,
-    activeEpisodeId: episodes[0]?.id,
-  };
-
   const folder = getProjectDir(project.id);
   const file = resolveInWorkspace(folder, 'series-bible.json');
   const page = resolveInWorkspace(folder, 'series-bible.md');
   const previous = readBible(await readTextIfThere(file));
   const bible = rebuildSeriesBible(previous, episodes, genre, genrePlaybookId, profile.logline, now);
-  const change = { added: episodes.slice(existing.length), dropped: existing.slice(episodes.length) };
+
+  const dropped = existing.slice(episodes.length);
+  const texts = await keepTexts(project.id, dropped);
+  const decision = { ...receipt, ...settings, ...(texts.length > 0 && { textsOfDroppedEpisodes: texts }) };
+  const changed: ProjectRecord = {
+    ...withDecision(project, { ...profile, ...settings }, decision),
+    episodes,
+    activeEpisodeId: episodes[0]?.id,
+  };
+  const change = { added: episodes.slice(existing.length), dropped };
   await changeEpisodeFolders(project, change, { now, files }, async () => {
     // What the user or an agent has written there stays: the writer comes next, and brings it up to date.
     const words = (await readTextIfThere(page)) ?? '';
@@ -172,6 +214,9 @@ async function changeSeries(
       await writeSeriesBible(folder, bible, { keepsPage });
       await writeProjectJson(changed);
     });
+  }).catch(async (error) => {
+    for (const text of texts) await rm(join(folder, text), { force: true }).catch(() => undefined);
+    throw error;
   });
   return changed;
 }

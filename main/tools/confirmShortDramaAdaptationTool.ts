@@ -45,7 +45,15 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
       try {
         const { decision, proposalHash: expected, override } = answer.data;
         const applied = await applyAdaptationDecision(projectId, decision, expected, override, files);
-        return { ok: true as const, decision, proposalHash: applied.proposalHash, projectId };
+        const { project, proposalHash } = applied;
+        const { textsOfDroppedEpisodes } = project.shortDramaProfile?.adaptationDecision ?? {};
+        return {
+          ok: true as const,
+          decision,
+          proposalHash,
+          projectId,
+          ...(textsOfDroppedEpisodes && { textsOfDroppedEpisodes }),
+        };
       } catch (error) {
         return ask(projectId, input, context, messageOf(error, 'apply failed'));
       }

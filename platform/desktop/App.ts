@@ -4,6 +4,8 @@ export interface AppIdentity {
   /** The program's id on systems that group windows by one, "com.example.app". */
   id: string;
   version: string;
+  /** Tells this build from others, also from those of the same version. */
+  build?: string;
   /** A PNG or SVG file. Windows whose page names no icon of its own carry it. */
   icon?: string;
 }
@@ -59,8 +61,11 @@ export interface App {
   /**
    * True in the first instance. A second start hands its arguments to the first and gets false: it should
    * end. With `--quit` among the arguments the running instance quits, and the answer is always false.
+   *
+   * A running instance of another build has not the pages that lie there now. It quits, and this one takes its place:
+   * `onWaiting` hears of that. Fails with `CannotStart` when that takes too long.
    */
-  lockInstance(): Promise<boolean>;
+  lockInstance(onWaiting?: () => void): Promise<boolean>;
   /**
    * Opens the server that windows load from, and warms up the browser. Windows can be made afterwards.
    * Fails with `CannotStart` where there is no browser or nothing to show a window on.

@@ -3,7 +3,6 @@ import { existsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../errors';
-import { homeFolder } from '../files';
 import {
   type App,
   type AppEvents,
@@ -20,12 +19,15 @@ import { Emitter } from './Emitter';
 import type { Ipc } from './Ipc';
 import { installedFile, installedStarter } from './installation';
 import { holdInstanceLock, type InstanceLock } from './instanceLock';
+import { dataFolder } from './instanceSocket';
 import type { Schemes } from './Schemes';
 import type { System } from './System';
 import { PAGE_HOST, PageServer } from './server/PageServer';
 import { WindowHost } from './WindowHost';
 
 const DEBUGGING_PORT = 9222;
+/** The argument by which a second start names its build. */
+const BUILD = '--build=';
 const PATIENCE_MS = 1000;
 
 export interface AppParts {
@@ -85,22 +87,30 @@ export class DesktopApp implements App {
     this.identity = identity;
   }
 
-  async lockInstance(): Promise<boolean> {
+  async lockInstance(onWaiting?: () => void): Promise<boolean> {
     const { args } = this.parts;
+    const { build } = this.identified;
     const asksToQuit = args.includes('--quit');
-    this.lock = await holdInstanceLock(this.folder('data'), args, (message) => {
-      if (this.isQuitting) {
+    const told = build ? [...args, BUILD + build] : args;
+    const hear = (message: string[]) => {
+      const isBuild = (arg: string) => arg.startsWith(BUILD);
+      const itsBuild = message.find(isBuild)?.slice(BUILD.length);
+      const isToQuit = message.includes('--quit');
+      const isReplaced = !isToQuit && build !== undefined && itsBuild !== undefined && itsBuild !== build;
+      if (this.isQuitting || isReplaced) {
         this.awaited.abort();
+        if (!this.isQuitting) this.quit();
         return false;
       }
-      if (message.includes('--quit')) {
+      if (isToQuit) {
         this.quit();
       } else {
-        this.events.emit('second-instance', { args: message });
+        this.events.emit('second-instance', { args: message.filter((arg) => !isBuild(arg)) });
         this.events.emit('activate', undefined);
       }
       return true;
-    });
+    };
+    this.lock = await holdInstanceLock(this.folder('data'), told, hear, asksToQuit ? undefined : onWaiting);
     if (!asksToQuit) return this.lock !== undefined;
     this.lock?.release();
     return false;
@@ -193,7 +203,7 @@ export class DesktopApp implements App {
       case 'resources':
         return join(this.folder('program'), 'resources');
       case 'data':
-        return join(dataFolder(this.parts.environment), this.name);
+        return dataFolder(this.name, this.parts.environment);
     }
   }
 
@@ -289,13 +299,6 @@ function requireBrowser(environment: NodeJS.ProcessEnv): string {
 function debuggingPort(environment: NodeJS.ProcessEnv): number | undefined {
   if (environment.ENABLE_REMOTE_DEBUGGING !== 'true') return undefined;
   return Number(environment.TESSALOOM_DEBUGGING_PORT ?? DEBUGGING_PORT);
-}
-
-/** The home folder alone decides, so that a test with a home of its own never meets the user's data. */
-function dataFolder(environment: NodeJS.ProcessEnv): string {
-  const home = homeFolder(environment);
-  if (process.platform === 'win32') return environment.APPDATA ?? join(home, 'AppData', 'Roaming');
-  return join(home, process.platform === 'darwin' ? 'Library/Application Support' : '.config');
 }
 
 /**

@@ -11,6 +11,10 @@ import type { LayerPage, WindowHost } from './WindowHost';
 import { WindowPlace } from './WindowPlace';
 
 const NOTICE_MS = 5000;
+/** A page that takes longer to answer hangs, also on a busy machine. */
+const HANGS_MS = 20_000;
+/** How long such a page may take to go, once it can. */
+const GOES_MS = 3000;
 
 /**
  * While a window is hidden there is no page behind it: the browser has no hidden windows, so "hide" closes it
@@ -29,6 +33,8 @@ export class DesktopWindow implements Window {
   private cookie?: ServerCookie;
   private readonly loading = new PageLoad();
   private wanted = false;
+  /** The user wants the window, and its page hangs. */
+  private isMissed = false;
   private visible = false;
   private destroyed = false;
   private readonly place: WindowPlace;
@@ -112,7 +118,9 @@ export class DesktopWindow implements Window {
   async focus(): Promise<void> {
     await this.show();
     await this.restore();
-    await this.page?.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
+    const { page } = this;
+    await page?.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
+    if (page) await this.endHanging(page);
   }
 
   restore(): Promise<void> {
@@ -188,7 +196,11 @@ export class DesktopWindow implements Window {
     // Not after the page's last words: whoever wants the window again meanwhile must not be overruled.
     if (this.mayClose()) this.end();
     // Kept by a listener, it comes back unless that listener hid it.
-    else this.comeBack();
+    else {
+      this.wanted ||= this.isMissed;
+      this.isMissed = false;
+      this.comeBack();
+    }
   }
 
   /** The browser went down with every page. */
@@ -297,6 +309,29 @@ export class DesktopWindow implements Window {
     if (answer?.result.value) this.hasLoaded();
   }
 
+  /**
+   * Ends the script of a page that does not answer. The browser keeps a window that the user has closed until its page
+   * has had its say: such a one then goes, with what was typed in it, and comes anew.
+   */
+  private async endHanging({ session }: BrowserPage): Promise<void> {
+    const answers = (expression: string) =>
+      session.send('Runtime.evaluate', { expression, awaitPromise: true }).then(
+        () => true,
+        () => false, // it has gone
+      );
+    const timer = setInterval(() => {
+      if (!this.isMissed) this.host.log('The page of a window hangs: its script is ended');
+      this.isMissed = true;
+      session.send('Runtime.terminateExecution').catch(() => {});
+    }, HANGS_MS);
+    await answers('0');
+    clearInterval(timer);
+    // One that was closed still answers before it goes.
+    const stays =
+      this.isMissed && (await answers(`new Promise((resolve) => setTimeout(resolve, ${GOES_MS}))`));
+    if (stays) this.isMissed = false;
+  }
+
   private async vanish(): Promise<void> {
     if (this.page) await this.link.goodbye();
     const { page } = this;
@@ -328,6 +363,7 @@ export class DesktopWindow implements Window {
   }
 
   private hasLoaded(): void {
+    this.isMissed = false;
     if (this.badge) this.link.send('badge', this.badge);
     this.loading.done();
   }

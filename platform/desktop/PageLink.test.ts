@@ -5,7 +5,7 @@ import { Ipc, type Requester } from './Ipc';
 import { PageLink } from './PageLink';
 import { createCodec } from './page/createCodec';
 
-const { encode } = createCodec();
+const { encode, decode } = createCodec();
 
 /** The link of a page that has just gone and still has two texts to save. */
 function leavePage(save: (text: unknown) => unknown) {
@@ -65,6 +65,22 @@ test('what a page says last is heard once, also after the end of a socket that c
   link.receiveWords(`visit ${frame}`);
   link.receivePost('visit', Buffer.from(frame));
   expect(save.mock.calls).toEqual([['a b']]);
+});
+
+test('words of a page that stays are answered, also when they come after its next request', async () => {
+  const ipc = new Ipc();
+  ipc.handle('save', (_, text) => `${text} saved`);
+  const link = new PageLink(ipc, {} as Requester, {});
+  const socket = Object.assign(new EventEmitter(), { send: vi.fn() });
+  link.connect('visit', socket as unknown as WebSocket);
+  socket.emit('message', Buffer.from(encode([2, 'save', 'b']) as string), false);
+  for (let time = 0; time < 2; time++) link.receiveWords(`visit ${encode([1, 'save', 'a'])}`);
+  await vi.waitFor(() => expect(socket.send).toHaveBeenCalledTimes(2));
+  const answers = socket.send.mock.calls.map(([frame]) => decode(frame));
+  expect(answers).toEqual([
+    ['answer', 2, 'b saved'],
+    ['answer', 1, 'a saved'],
+  ]);
 });
 
 test('a frame that nobody can read ends its socket, so that the page connects anew', () => {

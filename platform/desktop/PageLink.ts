@@ -20,13 +20,24 @@ export type ShellRequests = Record<string, (...payload: never[]) => unknown>;
 
 /** One load of a page. It outlives its socket until everything it had to say has come. */
 class PageVisit {
-  /** The socket's requests come in order, so the last number stands for all before it. */
-  lastAsked = 0;
-  readonly posted = new Set<number>();
+  socket: WebSocket | undefined;
   readonly owed = new Set<number>();
-  closed = false;
   /** Nobody waits for what it owes any more; it is heard all the same. */
   givenUp = false;
+  /** All requests up to this number have come, and those others. */
+  private heardUpTo = 0;
+  private readonly heard = new Set<number>();
+
+  hasHeard(id: number): boolean {
+    return id <= this.heardUpTo || this.heard.has(id);
+  }
+
+  /** Most come in order. What a page says in words may come later than the next request on its socket. */
+  hear(id: number): void {
+    this.owed.delete(id);
+    this.heard.add(id);
+    while (this.heard.delete(this.heardUpTo + 1)) this.heardUpTo++;
+  }
 }
 
 /** The messages of one window: requests paired with answers, and events in order. */
@@ -53,14 +64,13 @@ export class PageLink {
 
   connect(visitId: string, socket: WebSocket): void {
     const visit = this.visitOf(visitId);
-    visit.closed = false;
-    this.socket = socket;
+    visit.socket = this.socket = socket;
     this.sentLists = new SentLists();
     this.isTakingLeave = false;
     socket.on('message', (data: Buffer, isBinary) => {
       const frame = isBinary ? (data as Frame) : data.toString();
       try {
-        this.receive(visit, frame, socket);
+        this.receive(visit, frame);
       } catch {
         // Nothing that comes after it would be heard. The page connects anew, and asks again what it needs.
         socket.close(UNREADABLE);
@@ -68,7 +78,7 @@ export class PageLink {
     });
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
-      visit.closed = true;
+      if (visit.socket === socket) visit.socket = undefined;
       if (this.socket === socket) this.socket = undefined;
       this.goodbyeSaid();
       this.checkSilence();
@@ -82,7 +92,10 @@ export class PageLink {
     this.receiveLast(visitId, isText ? new TextDecoder().decode(body) : (body as Frame));
   }
 
-  /** The same from a page that is being closed. What it posts as well may come later or never. */
+  /**
+   * The same from a page that is being closed. What it posts as well may come later or never. It may also stay, and then
+   * has its answers.
+   */
   receiveWords(words: string): void {
     const [visitId = ''] = words.split(' ', 1);
     const frame = words.slice(visitId.length + 1);
@@ -92,7 +105,7 @@ export class PageLink {
 
   private receiveLast(visitId: string, frame: Frame): void {
     const visit = this.visits.get(visitId);
-    if (visit) this.receive(visit, frame);
+    if (visit) this.receive(visit, frame, true);
     this.checkSilence();
   }
 
@@ -129,7 +142,7 @@ export class PageLink {
         resolve();
       };
       const timer = setTimeout(() => {
-        for (const visit of this.visits.values()) visit.givenUp = visit.closed;
+        for (const visit of this.visits.values()) visit.givenUp = !visit.socket;
         this.lastWorks.clear();
         done();
       }, LAST_WORDS_MS);
@@ -152,11 +165,11 @@ export class PageLink {
     return visit;
   }
 
-  private receive(visit: PageVisit, frame: Frame, socket?: WebSocket): void {
+  private receive(visit: PageVisit, frame: Frame, isLast = this.isTakingLeave): void {
     const [id, channel, ...payload] = codec.decode(frame) as [number, string, ...unknown[]];
     if (channel === '~leaving') {
       for (const late of payload as number[]) {
-        if (late > visit.lastAsked && !visit.posted.has(late)) visit.owed.add(late);
+        if (!visit.hasHeard(late)) visit.owed.add(late);
       }
       return;
     }
@@ -166,16 +179,14 @@ export class PageLink {
     }
     if (id > 0) {
       // A request that was under way when the page went comes twice.
-      visit.owed.delete(id);
-      if (id <= visit.lastAsked || visit.posted.has(id)) return;
-      if (socket) visit.lastAsked = id;
-      else visit.posted.add(id);
+      if (visit.hasHeard(id)) return;
+      visit.hear(id);
     }
     const work = this.answer(channel, payload).then(
-      (value) => id > 0 && this.reply(socket, 'answer', id, value),
-      (error) => id > 0 && this.reply(socket, 'error', id, messageOf(error)),
+      (value) => id > 0 && this.reply(visit.socket, 'answer', id, value),
+      (error) => id > 0 && this.reply(visit.socket, 'error', id, messageOf(error)),
     );
-    if (id === 0 || (socket && !this.isTakingLeave)) return;
+    if (id === 0 || !isLast) return;
     this.lastWorks.add(work);
     void work.then(() => {
       this.lastWorks.delete(work);

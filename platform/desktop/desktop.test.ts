@@ -95,6 +95,11 @@ async function page(expression: string): Promise<unknown> {
   return answer.result.value;
 }
 
+/** As the X of a window does: its page is asked, where `closePage` of the browser leaves it no say. */
+async function pressX({ page }: DesktopWindow): Promise<void> {
+  await page!.session.send('Page.close').catch(() => {}); // gone before it could answer
+}
+
 test('a page has its route, its bridge and the title of its window', async () => {
   expect(await page('[location.href, typeof bridge.request, document.title]')).toEqual([
     `http://${PAGE_HOST}/#/cut`,
@@ -405,7 +410,7 @@ test('a window that the user closes can be kept, and its last words are heard on
   await page(`addEventListener('pagehide', () => {
     bridge.request('save', 'short');
     bridge.request('save', 'long '.repeat(20_000));
-  }); bridge.request('save', 'under way'); 0`);
+  }, { once: true }); bridge.request('save', 'under way'); 0`);
   const keep = window.on('close', (event) => {
     event.cancel();
     void window.hide();
@@ -416,7 +421,7 @@ test('a window that the user closes can be kept, and its last words are heard on
       resolve();
     });
   });
-  await app.browser!.closePage(window.page!);
+  await pressX(window);
   await hidden;
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false]);
   expect(saved.sort((a, b) => a - b)).toEqual([5, 9, 100_000]);
@@ -433,14 +438,56 @@ test('a window that closes saves a long text and a picture, though the worker th
     expression: `addEventListener('pagehide', () => {
       bridge.request('save', new Uint8Array(300_000));
       bridge.request('save', '镜头'.repeat(100_000));
-    })`,
+    }, { once: true })`,
   });
   await session.send('ServiceWorker.enable');
   await session.send('ServiceWorker.stopAllWorkers');
   const ended = new Promise<void>((resolve) => tool.on('closed', resolve));
-  await app.browser!.closePage(tool.page!);
+  await pressX(tool);
   await ended;
   expect(saved).toEqual([300_000, 200_000]);
+});
+
+test('a page that was asked to go and stays has the answers to what it said, and says it once', async () => {
+  const tool = app.windows.create({ width: 300, height: 200 });
+  await tool.loadRoute('/tool');
+  const look = async (expression: string) =>
+    (await tool.page!.session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
+  await look(`window.typed = 'a'; addEventListener('pagehide', () => {
+    if (typed) window.answered = bridge.request('save', typed).then(() => 'saved');
+    typed = '';
+  }); location.href = 'https://example.com/away'; 0`);
+  await vi.waitFor(async () => expect(await look('window.answered')).toBe('saved'));
+  expect(await look(`bridge.request('echo', 'on')`)).toBe('on');
+  await look(`typed = 'later'; 0`);
+  const ended = new Promise<void>((resolve) => tool.on('closed', resolve));
+  await pressX(tool);
+  await ended;
+  expect(saved).toEqual([1, 5]);
+});
+
+test('a window that was closed while it hung goes, saves and comes back when the program is started again', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const keep = window.on('close', (event) => {
+    event.cancel();
+    void window.hide();
+  });
+  await page(`window.old = true; addEventListener('pagehide', () => bridge.request('save', 'typed'), { once: true });
+    setTimeout(() => { for (;;); }); 0`);
+  const { page: hanging } = window;
+  await pressX(window);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const shown = window.focus();
+  await vi.waitFor(async () => {
+    vi.advanceTimersByTime(20_000);
+    expect(window.page).not.toBe(hanging);
+  });
+  vi.useRealTimers();
+  await shown;
+  await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut'));
+  keep();
+  expect(saved).toEqual([5]);
+  log.mockRestore();
 });
 
 test('a window that is wanted again while its closed page still has its say comes back', async () => {
@@ -496,7 +543,7 @@ test('a window that the user closes while it is loading is closed, and nothing h
   const hasty = app.windows.create({ width: 300, height: 200 });
   const loaded = hasty.loadRoute('/hasty');
   await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1 });
-  await app.browser!.closePage(hasty.page!);
+  await pressX(hasty);
   await loaded;
   await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true));
 });

@@ -1,17 +1,10 @@
-import { createHash } from 'node:crypto';
 import { chmodSync, mkdirSync, rmSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
-import { tmpdir } from 'node:os';
+import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import SqliteDatabase from 'better-sqlite3';
-
-/** Systems cut the path of a socket off at about this length. */
-const LONGEST_SOCKET_PATH = 100;
-const ANSWER_MS = 5000;
-/** How long a start waits for one that is ending. */
-const PLACE_MS = 30_000;
-const TAKEN = 'taken\n';
+import { CannotStart } from './App';
+import { PLACE_MS, socketPath, tellInstance } from './instanceSocket';
 
 export interface InstanceLock {
   release(): void;
@@ -19,17 +12,19 @@ export interface InstanceLock {
 
 /**
  * Lets one process at a time hold `folder`. Any other gets undefined, once the holder has taken `message`.
- * A holder that answers false is about to end: then the other waits for its place.
+ * A holder that answers false is about to end: then the other says so by `onWaiting`, and waits for its place.
  */
 export async function holdInstanceLock(
   folder: string,
   message: string[],
   onMessage: (message: string[]) => boolean,
+  onWaiting = () => {},
 ): Promise<InstanceLock | undefined> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   keepToUser(folder);
   const path = socketPath(folder);
   const since = Date.now();
+  let isWaiting = false;
   for (;;) {
     const unlock = lockFile(join(folder, 'instance.lock'));
     if (unlock) {
@@ -44,8 +39,13 @@ export async function holdInstanceLock(
       };
     }
     // A holder that is just starting or ending does not listen.
-    const isTaken = await deliver(path, message);
-    if (isTaken || Date.now() - since > PLACE_MS) return undefined;
+    const answer = await tellInstance(folder, message);
+    if (answer === 'taken') return undefined;
+    if (answer === 'leaving' && !isWaiting) onWaiting();
+    isWaiting ||= answer === 'leaving';
+    if (Date.now() - since > PLACE_MS) {
+      throw new CannotStart('The program that is running has not ended yet. Start again when it has.');
+    }
     await sleep(100);
   }
 }
@@ -77,35 +77,6 @@ function lockFile(file: string): (() => void) | undefined {
   }
 }
 
-function socketPath(folder: string): string {
-  const name = createHash('sha256').update(folder).digest('hex').slice(0, 16);
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  const path = join(folder, 'instance.sock');
-  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
-  const short = join(tmpdir(), `instance-${process.getuid?.()}`);
-  mkdirSync(short, { recursive: true, mode: 0o700 });
-  return join(short, `${name}.sock`);
-}
-
-/** True when the holder has taken the message. */
-function deliver(path: string, message: string[]): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = connect(path);
-    // Whoever takes the connection lives, even when it is too busy to answer.
-    socket.setTimeout(ANSWER_MS, () => {
-      resolve(true);
-      socket.destroy();
-    });
-    socket.on('connect', () => socket.write(`${JSON.stringify(message)}\n`));
-    socket.on('data', (answer) => {
-      resolve(answer.toString() === TAKEN);
-      socket.destroy();
-    });
-    socket.on('error', () => {});
-    socket.on('close', () => resolve(false));
-  });
-}
-
 function listen(path: string, onMessage: (message: string[]) => boolean): Promise<Server> {
   const server = createServer((socket) => {
     let text = '';
@@ -113,7 +84,7 @@ function listen(path: string, onMessage: (message: string[]) => boolean): Promis
     socket.on('data', (chunk) => {
       text += chunk;
       if (!text.endsWith('\n')) return;
-      socket.end(onMessage(JSON.parse(text)) ? TAKEN : 'leaving\n');
+      socket.end(onMessage(JSON.parse(text)) ? 'taken\n' : 'leaving\n');
     });
   });
   return new Promise((resolve, reject) => {

@@ -2,9 +2,10 @@ import { execFileSync, spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { findBrowser } from './browser/findBrowser';
-import { processesWith, startProgram, type TestProgram } from './testing';
+import { dataFolder, endInstance } from './instanceSocket';
+import { homeVariables, processesWith, startProgram, type TestProgram } from './testing';
 
 // A small program of its own, started as a user would start it.
 
@@ -21,11 +22,11 @@ writeFileSync(
 writeFileSync(
   join(folder, 'start.mts'),
   `import { app, createWindow, dialogs, ipc } from ${JSON.stringify(join(import.meta.dirname, 'index.ts'))};
-  app.identify({ name: 'Small', id: 'com.example.small', version: '1.0.0' });
+  app.identify({ name: 'Small', id: 'com.example.small', version: '1.0.0', build: process.env.BUILD });
   ipc.handle('pick', async () => (await dialogs.openFolder()).filePaths[0] ?? 'nothing');
   let window;
   app.on('second-instance', ({ args }) => console.log('started again with', args.at(-1)));
-  if (await app.lockInstance()) {
+  if (await app.lockInstance(() => console.log('waiting'))) {
     await app.start({ folder: ${JSON.stringify(join(folder, 'page'))}, bridgeScript: 'window.bridge = desktop' });
     window = createWindow({ width: 800, height: 600 });
     await window.loadRoute();
@@ -68,4 +69,25 @@ test('one program at a time, from a start that meets a busy browser to a quit th
   expect(await program.waitForExit()).toBe(0);
   await expect.poll(() => processesWith(profile)).toEqual([]);
   await program.quit();
+});
+
+test('a start from another build takes the place of the running program, and whoever replaces its files ends it', async () => {
+  const own = join(folder, 'builds');
+  const start = (build: string) => startProgram({ args, home: own, environment: { BUILD: build } });
+  const old = await start('1');
+  await old.window();
+  const next = await start('2');
+  expect([await old.waitForExit(), old.output]).toEqual([0, expect.not.stringContaining('started again')]);
+  await next.window();
+  expect(next.output).toContain('waiting');
+  execFileSync(process.execPath, args, { env: { ...process.env, ...homeVariables(own), BUILD: '2' } });
+  await expect.poll(() => next.output).toContain('started again with');
+  expect(next.output).not.toContain('--build');
+
+  const data = dataFolder('Small', { ...process.env, ...homeVariables(own) });
+  const onWaiting = vi.fn();
+  for (let time = 0; time < 2; time++) expect(await endInstance(data, onWaiting)).toBe(true);
+  expect(onWaiting).toHaveBeenCalledOnce();
+  expect(await next.waitForExit()).toBe(0);
+  await Promise.all([old.quit(), next.quit()]);
 });

@@ -235,9 +235,11 @@ export class TestWindow {
     await this.page.screenshot({ path: file as `${string}.png` });
   }
 
-  /** As if the user closed the window. */
+  /** As the X of the window does: the page is asked first. */
   async close(): Promise<void> {
-    await this.page.close({ runBeforeUnload: false });
+    const closed = new Promise((resolve) => this.page.once('close', resolve));
+    await this.page.close({ runBeforeUnload: true });
+    await closed;
   }
 }
 

@@ -36,4 +36,14 @@ test('a node moved right before the window closes lies there the next time', asy
   await drag(main, 'a', 90);
   await main.close();
   await expect.poll(placeInFile).toBeGreaterThan(20);
+
+  // So is a name that was being typed.
+  await studio.clickIcon();
+  const again = await studio.window();
+  await again.click('.project-card ::-p-text(Harbour)');
+  await again.click('[aria-label="重命名项目"]');
+  await again.page.keyboard.type('Fog');
+  await again.close();
+  const record = join(home, '.tessaloom/projects', id!, 'project.json');
+  await expect.poll(() => JSON.parse(readFileSync(record, 'utf8')).topic).toBe('Fog');
 });

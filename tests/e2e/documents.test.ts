@@ -110,6 +110,29 @@ function paste(type: string, text: string) {
   );
 }
 
+test('a document that was closed leaves the memory', async () => {
+  await main.page.reload();
+  await main.click('.project-card ::-p-text(Old)');
+  const session = await main.page.createCDPSession();
+  const isOpen = (wanted: boolean) =>
+    main.page.waitForFunction((open) => open === Boolean(document.querySelector('.ProseMirror')), {}, wanted);
+  const countNodes = async () => {
+    await session.send('HeapProfiler.collectGarbage');
+    return (await main.page.metrics()).Nodes!;
+  };
+  const look = async () => {
+    await main.click('.project-documents ::-p-text(创意脚本)');
+    await isOpen(true);
+    await main.click('.project-sidebar ::-p-text(概览)');
+    await isOpen(false);
+  };
+  await look();
+  const before = await countNodes();
+  for (let visit = 0; visit < 5; visit++) await look();
+  await vi.waitFor(async () => expect((await countNodes()) - before).toBeLessThan(300));
+  await session.detach();
+});
+
 test('what is typed and pasted stands in the file, and all around it stays as it was', async () => {
   const file = '---\nstage: research\n---\n\n- 灯\n- 海\n  - 雾\n\n|镜头|时长|\n|---|---|\n|1|2|\n';
   writeFileSync(join(harbour, 'research.md'), file);

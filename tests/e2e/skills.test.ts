@@ -92,4 +92,15 @@ test("a changed instruction is in the agent's next request, and a reset takes it
   await main.page.waitForFunction(() => !document.querySelector('.agent-card__own'));
   await leave();
   expect(await research('调研渔网')).not.toContain('只引用渔民说的话');
+
+  // The window goes with the dialog in it.
+  await openMarket('我的技能');
+  await main.click('.agent-card ::-p-text(调研员)');
+  await main.click('.agent-dialog .ProseMirror h1');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.type('先问船长');
+  await main.page.reload();
+  await openMarket('我的技能');
+  await main.click('.agent-card ::-p-text(已自定义)');
+  await main.waitFor('.agent-dialog .ProseMirror ::-p-text(先问船长)');
 });

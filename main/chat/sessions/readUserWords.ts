@@ -1,5 +1,5 @@
-import { APPROVED, type ChatMessage } from '../../../common/chat';
-import { cutText } from '../../../common/text';
+import { APPROVED, type ChatMessage, type MessagePart } from '../../../common/chat';
+import { cutText, translate } from '../../../common/text';
 import type { ChatSessions } from './ChatSessions';
 
 /** Something that the user has said to the orchestrator. */
@@ -15,6 +15,14 @@ export interface UserWords {
 
 /** The chat with the orchestrator. */
 const TALK = 'topic';
+/** What the program has written for the user's press on a button. In talks of earlier versions nothing else tells. */
+const PRESSES = (['zh', 'en'] as const).flatMap((language) =>
+  ['stageApprove', 'adaptationRequested'].map((name) => {
+    const line = translate(language, `chat.interactionDecision.${name}`);
+    const words = line.split(/\{\{\w+\}\}/).map((part) => part.replace(/[()?.]/g, '\\$&'));
+    return new RegExp(`^${words.join('.*')}$`, 's');
+  }),
+);
 const LONGEST_WORDS = 500;
 const MOST_LETTERS = 3000;
 
@@ -54,7 +62,12 @@ function wordsIn({ id, role, content, parts = [], timestamp, episodeId }: ChatMe
   };
   if (role === 'user') return tell(content, timestamp);
   // That with a call only says whether a tool may run.
+  const isSaid = ({ type, toolCallId, status, content }: MessagePart) =>
+    type === 'user-decision' &&
+    !toolCallId &&
+    status !== APPROVED &&
+    !PRESSES.some((press) => press.test(content));
   return parts
-    .filter(({ type, toolCallId, status }) => type === 'user-decision' && !toolCallId && status !== APPROVED)
+    .filter(isSaid)
     .flatMap(({ content, question, saidAt = timestamp }) => tell(content, saidAt, question));
 }

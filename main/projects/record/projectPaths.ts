@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs';
+import { accessSync, existsSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { messageOf } from '../../../common/errors';
 import { fitForWindows, toSlashes } from '../../../common/paths';
 import { episodeOf, type Place, placeOf } from '../../../common/project';
 import { isSeriesWorkspace, type SeriesFields } from '../../../common/series';
@@ -112,8 +113,18 @@ export function resolveScopedSafePath(projectId: string, path: string, scope: Pr
   return insideOrThrow([root], rest, path);
 }
 
-/** Of a path that a link leads out of its project. */
+/** Of a path that a link leads out of its project, or to a disk that is away. */
 export class LeadsOut extends Error {}
+
+function assertReachable(root: string): void {
+  try {
+    accessSync(root);
+  } catch (error) {
+    const projects = getProjectsDir();
+    const folder = existsSync(projects) ? root : projects;
+    throw new LeadsOut(translateMain('projects.folderMissing', { folder, message: messageOf(error) }));
+  }
+}
 
 function insideOrThrow(roots: string[], path: string, asGiven = path): string {
   for (const root of roots) {
@@ -125,6 +136,7 @@ function insideOrThrow(roots: string[], path: string, asGiven = path): string {
   // A possible name that stays inside: a link is the reason, which the user could not guess.
   const inProject = root && toSlashes(relative(root, target));
   if (inProject && !/[\0:]/.test(inProject)) {
+    assertReachable(root);
     throw new LeadsOut(translateMain('projects.leadsOut', { path: inProject }));
   }
   throw new Error(`Path traversal detected: ${asGiven} → ${target}`);

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { buildEpisodeSummaries } from '../../../common/series';
@@ -44,6 +44,14 @@ test('a path that leaves the project is refused', () => {
     expect(() => resolveSafePath(id, 'a'), id).toThrow(`Invalid projectId: ${id}`);
   }
   expect(() => resolveSafePath('  ', 'a')).toThrow('Invalid projectId: empty');
+});
+
+test('while the disk with the linked projects folder is away, that is what the user is told', () => {
+  rmSync(projects, { recursive: true });
+  symlinkSync(join(projects, '../disk/projects'), projects);
+  for (const path of ['script.md', 'assets/images']) {
+    expect(() => resolveSafePath('p1', path)).toThrow(`项目目录 ${projects} 现在无法使用`);
+  }
 });
 
 test.each([

@@ -35,7 +35,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   const postAddress = `${location.origin}/~shell/post?${parameters}`;
   const asked = new Map<
     number,
-    { request: Request; resolve(value: unknown): void; reject(error: Error): void }
+    /** `isSaid`: the shell knows of it whatever becomes of the socket. */
+    { request: Request; isSaid?: boolean; resolve(value: unknown): void; reject(error: Error): void }
   >();
   const unsent: Frame[] = [];
   const listeners = new Map<string, Set<Listener>>();
@@ -44,6 +45,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   const knownLists = new Map<string, unknown[]>();
   let lastId = 0;
   let leaving = false;
+  /** The browser asks whether the page may go, and waits until it has said what it must. */
+  let isAskedToGo = false;
   let keepaliveLeft = KEEPALIVE_BYTES;
   let socket: WebSocket;
   let worker: ServiceWorkerRegistration | undefined;
@@ -141,9 +144,10 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
     const request: Request = [++lastId, channel, ...payload];
     const frame = codec.encode(request);
     return new Promise((resolve, reject) => {
-      asked.set(request[0], { request, resolve, reject });
+      const isSaid = isAskedToGo && say(frame);
+      asked.set(request[0], { request, isSaid, resolve, reject });
       if (leaving) post([[request[0], frame]]);
-      else send(frame);
+      else if (!isSaid) send(frame);
     });
   }
 
@@ -153,12 +157,7 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
    * first counts. For what is posted only, a short word on the socket lets the shell wait.
    */
   function post(requests: [id: number, frame: Frame][]): void {
-    const sayLast = Reflect.get(window, connection.lastWordsKey) as ((words: string) => void) | undefined;
-    const unsaid = requests.filter(([, frame]) => {
-      const words = typeof frame === 'string' ? frame : asWords(frame);
-      if (words) sayLast?.(`${visit} ${words}`);
-      return !sayLast || !words;
-    });
+    const unsaid = requests.filter(([, frame]) => !say(frame));
     if (unsaid.length > 0) tell('~leaving', ...unsaid.map(([id]) => id));
     for (const [, frame] of requests) {
       const body = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
@@ -173,11 +172,34 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
     }
   }
 
+  /** False for what cannot be said in words. */
+  function say(frame: Frame): boolean {
+    const sayLast = Reflect.get(window, connection.lastWordsKey) as ((words: string) => void) | undefined;
+    const words = typeof frame === 'string' ? frame : asWords(frame);
+    if (!sayLast || !words) return false;
+    sayLast(`${visit} ${words}`);
+    return true;
+  }
+
   /** Nothing where it would take too much of the half second that the page has left: older browsers are slow at it. */
   function asWords(bytes: Uint8Array & { toBase64?(): string }): string | undefined {
     return bytes.length < MOST_SPOKEN_BYTES ? bytes.toBase64?.() : undefined;
   }
 
+  // From `pagehide` on a page has half a second, which is too short on a busy machine. So it says everything here
+  // already. It may stay all the same, as after a press on a "mailto:" link: then it goes on as before.
+  addEventListener('beforeunload', () => {
+    isAskedToGo = true;
+    // First, since what follows may build on it.
+    for (const one of asked.values()) one.isSaid ||= say(codec.encode(one.request));
+    // A name that is being typed is kept when its field is left.
+    (document.activeElement as HTMLElement | null)?.blur();
+    dispatchEvent(new PageTransitionEvent('pagehide'));
+    // Listeners may have a promise to wait for before they ask.
+    setTimeout(() => {
+      isAskedToGo = false;
+    });
+  });
   // The first listener of all, so that requests of the page's own `pagehide` listeners are posted too.
   addEventListener(
     'pagehide',
@@ -186,7 +208,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
       if (!isTrusted) return;
       tellState();
       leaving = true;
-      if (asked.size > 0) post([...asked.values()].map(({ request }) => [request[0], codec.encode(request)]));
+      const unsaid = [...asked.values()].filter(({ isSaid }) => !isSaid);
+      if (unsaid.length > 0) post(unsaid.map(({ request }) => [request[0], codec.encode(request)]));
     },
     { capture: true },
   );

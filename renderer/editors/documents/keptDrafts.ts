@@ -31,6 +31,8 @@ const wholes = new Map<string, WholeDraft>();
 
 /** Changes that the disk does not hold yet: a text to keep, or none to forget it. */
 const waiting = new Map<string, Draft | undefined>();
+/** Those that are on their way to it. A page that ends has no time to send them again. */
+const underWay = new Map<string, Draft | undefined>();
 let isWriting = false;
 let isWarned = false;
 
@@ -73,8 +75,11 @@ async function writeWaiting(): Promise<void> {
 async function writeDrafts(): Promise<void> {
   await Promise.all(
     [...waiting].map(async ([key, draft]) => {
+      if (underWay.has(key) && underWay.get(key) === draft) return;
+      underWay.set(key, draft);
       if (draft) await writeDraft(key, draft);
       else await forgetDraft(key);
+      if (underWay.get(key) === draft) underWay.delete(key);
       if (waiting.get(key) === draft) waiting.delete(key);
     }),
   );

@@ -14,7 +14,7 @@ import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
 import { codeBlockTheme } from './codeBlockTheme';
 import { uploadDocumentImage } from './documentImages';
-import { drawnImageUrl, loadHeldPictures } from './heldPictures';
+import { drawnImageUrl } from './heldPictures';
 
 /** The languages offered for code blocks. */
 export const MARKDOWN_CODE_LANGUAGES = [
@@ -127,7 +127,6 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
     }));
   });
   root.addEventListener('input', takeCaption);
-  loadHeldPictures(root, folder, content);
   new ResizeObserver(() => fitPictures(root)).observe(root);
   return builder;
 }

@@ -9,6 +9,7 @@ import {
 } from '@milkdown/kit/preset/commonmark';
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 import { t } from '../../language';
 import { withPlainEnds } from '../documents/lineEnds';
@@ -19,6 +20,7 @@ import { enterNewRow, enterNewTable, insertBlocks, leaveSelection, replaceDocume
 import { addDocumentDialect } from './documentDialect';
 import { flattenPastedTables } from './flattenPastedTables';
 import { frontmatterPlugins } from './frontmatter';
+import { loadHeldPictures } from './heldPictures';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
 import { addListItems } from './ListItemNodeView';
 import { labelPoints } from './labelPoints';
@@ -96,7 +98,9 @@ export async function createRichMarkdownEditor(options: Options) {
       }),
   );
 
-  const builder = buildEditor({ ...options, content: withPlainEnds(options.content) });
+  const content = withPlainEnds(options.content);
+  const builder = buildEditor({ ...options, content });
+  const stopLoadingPictures = loadHeldPictures(options.root, options.folder, content);
   const { editor } = builder;
   editor.use(follow);
   editor.use(keepWidthsOfLongTables);
@@ -195,8 +199,18 @@ export async function createRichMarkdownEditor(options: Options) {
     },
     focus: () => view.focus(),
     setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
-    destroy: () => builder.destroy(),
+    destroy() {
+      stopLoadingPictures();
+      letGoOf(view);
+      return builder.destroy();
+    },
   };
+}
+
+/** The view listens to the page until something else is selected there, and with it the whole text stays in memory. */
+function letGoOf(view: EditorView): void {
+  const { hideSelectionGuard } = (view as unknown as { input: { hideSelectionGuard?: () => void } }).input;
+  if (hideSelectionGuard) document.removeEventListener('selectionchange', hideSelectionGuard);
 }
 
 function definitionsIn(source: string, topBlocks: readonly TopBlock[] = []): string[] {

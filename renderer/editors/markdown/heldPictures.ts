@@ -42,8 +42,11 @@ function drawWords(words: string): string {
 
 const heldIn = (picture: Element) => HELD.exec(picture.getAttribute('src') ?? '')?.[1];
 
-/** One press on such a picture loads all of the document; they also come when their hosts are allowed elsewhere. */
-export function loadHeldPictures(root: HTMLElement, folder?: string, content?: string): void {
+/**
+ * One press on such a picture loads all of the document; they also come when their hosts are allowed elsewhere. Answers
+ * how to stop, without which the document would stay in memory.
+ */
+export function loadHeldPictures(root: HTMLElement, folder?: string, content?: string): () => void {
   const pictures = () => [...root.querySelectorAll('img')].filter(heldIn);
   const press = (event: Event) => {
     if (!(event.target instanceof HTMLImageElement) || !heldIn(event.target)) return;
@@ -57,8 +60,7 @@ export function loadHeldPictures(root: HTMLElement, folder?: string, content?: s
     const held = heldIn(target);
     if (held) target.title = t('webMedia.load', { host: new URL(held).host });
   });
-  const stop = useWebMediaHosts.subscribe(() => {
-    if (!root.isConnected) return stop();
+  return useWebMediaHosts.subscribe(() => {
     for (const picture of pictures()) {
       picture.src = drawnImageUrl(heldIn(picture)!, folder, content);
       if (!heldIn(picture)) picture.removeAttribute('title');

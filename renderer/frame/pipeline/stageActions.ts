@@ -41,7 +41,7 @@ export function runStage(card: StageOnCard): void {
   const { project, stage, navigate } = card;
   if (stage.stageId === 'topic') {
     const topic = [project.topic, project.description].filter(Boolean).join('\n\n');
-    useChatSessionStore.getState().setDraftInput(t(stage.chatPromptKey, { topic }));
+    useChatSessionStore.getState().prepareDraft(t(stage.chatPromptKey, { topic }));
     navigate(projectRoutes.overview(project.id));
     return;
   }

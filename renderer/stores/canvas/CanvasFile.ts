@@ -42,6 +42,8 @@ export class CanvasFile {
   /** What has been heard of it since: many jobs may end before the text is needed again. */
   private changes: NodeChange[] = [];
   private underWay: string | undefined;
+  /** What `saveLast` has sent, until the file holds it. */
+  private lastWords: string | undefined;
   /** What has been heard of the file since the last request went out: its answer may be older. */
   private heard: NodeChange[] = [];
 
@@ -67,6 +69,7 @@ export class CanvasFile {
     // Writing the text of thousands of nodes and sending it are two pieces of work, with room for others between them.
     await nextTask();
     this.underWay = content;
+    this.lastWords = undefined;
     try {
       const answer = await appBridge.file.save(request);
       const { content: written = content } = dataOf(answer, t('common.saveFailed'));
@@ -78,10 +81,23 @@ export class CanvasFile {
     }
   }
 
-  /** For a page that ends: the request still arrives, after the one that may be under way. */
+  /**
+   * For a page that ends: the request still arrives, after the one that may be under way. Such a page is told so twice:
+   * when it is asked to go, and as it goes with hardly any time left. So what it has said already is not sent again.
+   */
   saveLast(content: string): void {
-    const base = this.underWay ?? this.known;
-    appBridge.file.save({ path: PATH, content, base, ...this.place }).catch(() => undefined);
+    const base = this.lastWords ?? this.underWay ?? this.known;
+    if (content === base) return;
+    this.lastWords = content;
+    appBridge.file
+      .save({ path: PATH, content, base, ...this.place })
+      .then((answer) => {
+        dataOf(answer, t('common.saveFailed'));
+        if (this.lastWords === content) this.know(content);
+      })
+      .catch(() => {
+        if (this.lastWords === content) this.lastWords = undefined;
+      });
   }
 
   /** The file's node has changed in this way, as the main process tells. */
@@ -93,6 +109,7 @@ export class CanvasFile {
   /** From now on the nodes hold all that is in this text. */
   know(content: string): void {
     this.text = content;
+    this.lastWords = undefined;
     this.changes = [...this.heard];
   }
 

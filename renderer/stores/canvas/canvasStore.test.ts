@@ -162,7 +162,39 @@ test('a page that ends sends what it holds at once, on top of the save that is u
   const [first, last] = saves().map(([, payload]) => payload as { base: string; content: string });
   expect(last?.base).toBe(first?.content);
   expect(readOpenCanvas(last!.content).nodes[0]?.data.prompt).toBe('last');
+  // It is told again as it goes, with hardly any time left.
+  dispatchEvent(new Event('pagehide'));
+  expect(saves()).toHaveLength(2);
   answer();
+});
+
+test('a page that was asked to go and stays goes on from what it said, also back to the old words', async () => {
+  await canvas().loadCanvas('p');
+  const before = file;
+  canvas().patchNodeData('a', { prompt: 'typed' });
+  dispatchEvent(new Event('pagehide'));
+  await vi.waitFor(() => expect(storedNodes()[0]?.data.prompt).toBe('typed'));
+  canvas().patchNodeData('a', { prompt: 'sea' });
+  await canvas().saveCanvas();
+  expect(storedNodes()).toEqual(readOpenCanvas(before).nodes);
+});
+
+test('who types steadily is saved every few seconds, and after a failure not at each letter', async () => {
+  await canvas().loadCanvas('p');
+  vi.useFakeTimers();
+  const typeFor = async (seconds: number) => {
+    for (let time = 0; time < seconds; time += 1.25) {
+      canvas().patchNodeData('a', { prompt: `typed for ${time} s` });
+      await vi.advanceTimersByTimeAsync(1250);
+    }
+  };
+  await typeFor(20);
+  expect(saves().length).toBeGreaterThan(2);
+  bridge.answer({ 'file:save': ipcFail('disk full') });
+  await typeFor(10);
+  const failed = saves().length;
+  await typeFor(20);
+  expect(saves()).toHaveLength(failed);
 });
 
 test('undoing a deletion brings back what it took, and leaves what came since', async () => {

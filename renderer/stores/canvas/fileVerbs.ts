@@ -22,6 +22,8 @@ import { findBusyNodes, findLastResults, followJobs } from './followJobs';
 import type { InputSync } from './InputSync';
 
 const SAVE_AFTER_MS = 2000;
+/** Who types steadily is saved all the same. */
+const LONGEST_UNSAVED_MS = 5000;
 const LONGEST_PAUSE_MS = 60_000;
 /** For a canvas that is closed. */
 const ATTEMPTS = 12;
@@ -54,6 +56,8 @@ export function createFileVerbs(
   let file: CanvasFile | undefined;
   let stopListening = () => {};
   let saveTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Of the oldest edit that no save has taken up. */
+  let unsavedSince: number | undefined;
   let failures = 0;
   /** One that has not begun yet tells of all that has happened until then. */
   let dueRead: Promise<void> | undefined;
@@ -66,6 +70,7 @@ export function createFileVerbs(
   function open(own: CanvasFile): void {
     const { place } = own;
     file = own;
+    unsavedSince = undefined;
     failures = 0;
     const stops = [
       appBridge.file.onFileChanged(['canvas'], ({ projectId }) => {
@@ -194,6 +199,7 @@ export function createFileVerbs(
         return true;
       }
       const { changeVersion } = get();
+      unsavedSince = undefined;
       set({ saving: true, saveStatus: 'idle' });
       try {
         const news = await own.save(currentText());
@@ -217,7 +223,10 @@ export function createFileVerbs(
 
   function saveSoon(pause = SAVE_AFTER_MS): void {
     clearTimeout(saveTimer);
-    saveTimer = setTimeout(() => void saveNow(), pause);
+    unsavedSince ??= Date.now();
+    // After a failure the next edit would else try again at once.
+    const longest = failures > 0 ? pause : Math.max(0, unsavedSince + LONGEST_UNSAVED_MS - Date.now());
+    saveTimer = setTimeout(() => void saveNow(), Math.min(pause, longest));
   }
 
   /** The main process writes the same into the file. */

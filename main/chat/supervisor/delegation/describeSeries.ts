@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { tryParseJson } from '../../../../common/json';
 import { type ProjectRecord, wholeSeries } from '../../../../common/project';
 import { isBuiltBiblePage, isSeriesWorkspace } from '../../../../common/series';
@@ -20,7 +21,18 @@ export async function describeSeries(project: ProjectRecord, runId: string): Pro
     ({ id, title, logline }) => `- ${id}《${title}》${logline ? `：${logline}` : ''}`,
   );
   const title = `分集和全剧设定以下面的为准，${DATA} 与它们不同时也是：`;
-  return [title, ...list, await describePage(id, runId)].filter(Boolean).join('\n');
+  return [title, ...list, describeDroppedTexts(project), await describePage(id, runId)]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** As long as the user keeps them. */
+function describeDroppedTexts({ id, shortDramaProfile }: ProjectRecord): string | undefined {
+  const { textsOfDroppedEpisodes = [] } = shortDramaProfile?.adaptationDecision ?? {};
+  const texts = textsOfDroppedEpisodes.filter((path) =>
+    existsSync(fileOf(wholeSeries(id), path).absolutePath),
+  );
+  return texts.length > 0 ? `减集前末尾几集的原文，新的分集要用到时先读：${texts.join('、')}` : undefined;
 }
 
 /** Nothing while the page only says what the data say. Its writer may replace it unread: nobody's words are in it. */

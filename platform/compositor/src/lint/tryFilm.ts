@@ -11,15 +11,15 @@ import { Site } from '../server/Site';
 import { error, type Remark, warning } from './Finding';
 
 /** Whoever asks for a judgement waits for it; a film has more time. */
-const OPEN_LIMIT_MS = 15_000;
+const OPEN_LIMIT_MS = 25_000;
 
 /**
  * Opens the page as a render does. Only there it turns out which pictures a browser can read and whether the page
  * shows them, which file of a `srcset` it takes, and where scripts lead.
  */
 export async function tryFilm(workspace: Workspace, files: NamedFiles, scratch: string): Promise<Remark[]> {
-  const late =
-    'The page did not open within 15 s, so its pictures are not judged: try again, or have it do less at first.';
+  // No advice: it is mostly the machine that is busy, and a good film would be made simpler.
+  const late = `The page did not open within ${OPEN_LIMIT_MS / 1000} s, so its pictures are not judged.`;
   return Promise.race([
     openPage(workspace, files, scratch),
     pause(OPEN_LIMIT_MS, [warning('page-slow', 0, late)], { ref: false }),

@@ -1,5 +1,5 @@
 import { Maximize2, Minimize2 } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../../common/errors';
 import type { AgentDefinition } from '../../../../common/instructions';
 import { agentConfigOf, hasFixedInstructions, ownInstructionsOf } from '../../../../common/settings';
@@ -52,12 +52,24 @@ export function AgentConfigModal({
     }
   }
 
-  async function close() {
+  /** False when it could not be kept. */
+  async function keepTyped(): Promise<boolean> {
     hearTyping();
     const now = latest.current;
     const isChanged = now !== undefined && now !== stored;
     const instructions = now?.trim() ? now : undefined;
-    if (!isChanged || (await keep({ ...agentConfigOf(configs, id), instructions }))) onClose();
+    return !isChanged || (await keep({ ...agentConfigOf(configs, id), instructions }));
+  }
+
+  // The window may go with the dialog in it.
+  useEffect(() => {
+    const keepLast = () => void keepTyped();
+    addEventListener('pagehide', keepLast);
+    return () => removeEventListener('pagehide', keepLast);
+  });
+
+  async function close() {
+    if (await keepTyped()) onClose();
   }
 
   async function reset() {
