@@ -68,6 +68,8 @@ export default {
     },
     left: {
       line: '{{names}}: {{reason}}.',
+      count: '{{count}} media',
+      separator: ' ',
       empty: 'words, a picture or a voice are missing. Fill them in on the canvas, or delete the node',
       unanswered:
         'the last order had no answer, and may be paid for. To order again, use the button of the node on the canvas',

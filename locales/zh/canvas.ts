@@ -67,6 +67,8 @@ export default {
     },
     left: {
       line: '{{names}}：{{reason}}',
+      count: ' {{count}} 个素材',
+      separator: '；',
       empty: '还没写内容，或缺少图片、声音。请在画布上补好，或者删掉它',
       unanswered: '上次下单后没有回应，可能已计费。要重做，请在画布上用它自己的按钮',
       noModel: '没有可用的模型。请在设置里选一个',

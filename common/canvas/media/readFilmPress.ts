@@ -65,11 +65,21 @@ export function explainLeft(
   return translate(`canvas.left.${why}`, { names, reason: reason ? ` (${reason})` : '' });
 }
 
-/** What a film lacks, a line for each reason. */
-export function describeLeft(left: readonly LeftMedium[], words: Words): string[] {
+/** What a film lacks, a line for each reason. `mostNames` is for places without room: more media are only counted. */
+export function describeLeft(
+  left: readonly LeftMedium[],
+  words: Words,
+  mostNames = Number.POSITIVE_INFINITY,
+): string[] {
   const byReason = groupBy(left, (medium) => explainLeft(medium, words));
   return [...byReason].map(([reason, media]) => {
-    const names = media.map(({ name }) => name);
-    return words.translate('canvas.left.line', { names: quoteNames(names, words.language), reason });
+    const names =
+      media.length > mostNames
+        ? words.translate('canvas.left.count', { count: media.length })
+        : quoteNames(
+            media.map(({ name }) => name),
+            words.language,
+          );
+    return words.translate('canvas.left.line', { names, reason });
   });
 }

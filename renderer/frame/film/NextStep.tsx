@@ -32,7 +32,8 @@ export function NextStep({ place }: { place: Place }) {
   const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
   const isTold = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
   const isBrokenOff = useChatSessionStore((chat) => selectIsBrokenOff(chat, place));
-  const left = useLeftMedia(film.media?.left).join(' ');
+  const left = useLeftMedia(film.media?.left).join(t('canvas.left.separator'));
+  const leftInBrief = useLeftMedia(film.media?.left, 1).join(t('canvas.left.separator'));
   const isPlanBehind = usePlanFilesBehind(place).length > 0 && step !== 'rendering';
   const runs = useRunsOf(place.projectId);
   const paused = runs.find(({ status, plan }) => status === 'suspended' && belongsTo(place, plan));
@@ -52,8 +53,8 @@ export function NextStep({ place }: { place: Place }) {
     <>
       {text ? <Idle>{text}</Idle> : <Reached film={film} place={place} article={findArticle(runs)} />}
       {left && (
-        <span className="pipeline-bar__status tl-one-line" title={left}>
-          {t('pipeline.film.lacks', { media: left })}
+        <span className="pipeline-bar__lacks tl-one-line" title={left}>
+          {t('pipeline.film.lacks', { media: leftInBrief })}
         </span>
       )}
       <div className="pipeline-bar__presses">
