@@ -8,7 +8,7 @@ export type { AnswerOf, AskOf, ChatHistoryUpload, Requests, StageDocumentEntry }
 export type * from './requests/canvases';
 export type * from './requests/canvasShares';
 export type { ChannelsCollectResult } from './requests/collectors';
-export type * from './requests/connectors';
+export * from './requests/connectors';
 export type { DependencyStatus } from './requests/dependencies';
 export type { AssetUse } from './requests/files';
 export type * from './requests/memory';

@@ -27,17 +27,33 @@ export interface UnauthorizedSender {
   seenAt: number;
 }
 
+/** How each platform's secret is called on its way from the page to the key store. */
+export const CONNECTOR_SECRET_FIELDS = {
+  feishu: 'feishuAppSecret',
+  telegram: 'telegramBotToken',
+} as const satisfies Record<ConnectorPlatform, string>;
+
 /** What the user typed anew; a missing one stays as it is stored. */
-export interface ConnectorSecrets {
-  feishuAppSecret?: string;
-  telegramBotToken?: string;
-}
+export type ConnectorSecrets = Partial<Record<(typeof CONNECTOR_SECRET_FIELDS)[ConnectorPlatform], string>>;
 
 export interface ConnectorTestRequest {
   platform: ConnectorPlatform;
   /** An empty secret, or its preview, stands for the stored one. */
   feishu?: { appId: string; appSecret: string; domain: ConnectorSettings['feishu']['domain'] };
   telegram?: { botToken: string };
+}
+
+/** Tries a platform with its settings, and with the secret that was typed. */
+export function toConnectorTest(
+  platform: ConnectorPlatform,
+  { feishu }: ConnectorSettings,
+  secret = '',
+): ConnectorTestRequest {
+  const credentials: Record<ConnectorPlatform, Omit<ConnectorTestRequest, 'platform'>> = {
+    feishu: { feishu: { appId: feishu.appId ?? '', appSecret: secret, domain: feishu.domain } },
+    telegram: { telegram: { botToken: secret } },
+  };
+  return { platform, ...credentials[platform] };
 }
 
 export interface ConnectorSwitchAnswer {

@@ -65,6 +65,8 @@ export interface ChatMessage {
   workflowRunId?: string;
   workflowStepId?: string;
   workflowAgentId?: string;
+  /** The message that a reply answers. Stored with its first write and kept from then on; not read back. */
+  questionId?: string;
   /** Position in the session. Filled by every read, ignored by the writers. */
   sortOrder?: number;
   /** While an orchestrator reply waits for its turn. Not stored: a marker part says it. */

@@ -1,6 +1,7 @@
 import editingStep from '../../resources/instructions/editing-step.md';
 
 export * from './agentDefinitions';
+export * from './mergeInstructions';
 export {
   composeAgentInstructions,
   FOREIGN_TEXTS_RULE,

@@ -26,8 +26,8 @@ export interface AppSettings {
   inspirationAdFilter?: { enabled: boolean; customKeywords: string[] };
   resolveMcp?: ResolveMcpSettings;
   connectors?: ConnectorSettings;
-  /** Instructions and model by agent id, in place of the agent's own. */
-  agentConfigs?: Record<string, { instructions?: string; model?: string }>;
+  /** Instructions and model by agent id, in place of the agent's own; `base` is the built-in text that was changed. */
+  agentConfigs?: Record<string, { instructions?: string; base?: string; model?: string }>;
   activePersonaId?: string;
 }
 

@@ -34,6 +34,12 @@ export const DEFAULT_CONNECTOR_SETTINGS: Readonly<ConnectorSettings> = {
   allowlist: { feishu: [], telegram: [] },
 };
 
+/** Whether a platform can be reached with what is set, once its secret is there too. */
+export function isConnectorSet({ feishu }: ConnectorSettings, platform: ConnectorPlatform): boolean {
+  const isSet: Record<ConnectorPlatform, boolean> = { feishu: Boolean(feishu.appId?.trim()), telegram: true };
+  return isSet[platform];
+}
+
 /** A whole record of its own, whatever the settings file holds. */
 export function mergeConnectorSettings(stored?: Partial<ConnectorSettings>): ConnectorSettings {
   const { feishu, telegram, push, allowlist } = DEFAULT_CONNECTOR_SETTINGS;

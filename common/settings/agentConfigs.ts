@@ -1,3 +1,4 @@
+import type { OwnInstructions } from '../instructions';
 import { textOf } from '../json';
 import type { AppSettings } from './AppSettings';
 
@@ -33,9 +34,13 @@ export function agentConfigOf(configs: AgentConfigs | undefined, agentId: string
  * The user's own instructions for an agent. Somebody may have typed anything into the file, and an emptied editor still
  * has a line: blanks tell an agent nothing.
  */
-export function ownInstructionsOf(configs: AgentConfigs | undefined, agentId: string): string | undefined {
-  const own = textOf(agentConfigOf(configs, agentId)?.instructions);
-  return own?.trim() && !hasFixedInstructions(agentId) ? own : undefined;
+export function ownInstructionsOf(
+  configs: AgentConfigs | undefined,
+  agentId: string,
+): OwnInstructions | undefined {
+  const { instructions, base } = agentConfigOf(configs, agentId) ?? {};
+  const text = textOf(instructions);
+  return text?.trim() && !hasFixedInstructions(agentId) ? { text, base: textOf(base) } : undefined;
 }
 
 /** The settings of all agents with those of one changed, or taken out altogether; nothing when none are left. */

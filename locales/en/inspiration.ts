@@ -124,6 +124,7 @@ export default {
     dailyReports: {
       untitled: 'Inspiration report',
       nothingNew: 'No new RSS articles in this period.',
+      cut: 'There were too many articles for one report. The oldest one in it is from {{day}}.',
       prompt: `You curate information for others. Write a structured daily report in English from the following list of RSS articles:
 - Group them by theme and list the key points
 - Mark the 3-5 that are worth reading in full, and say why

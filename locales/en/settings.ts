@@ -43,7 +43,7 @@ export default {
       },
       push: {
         title: 'Push notifications',
-        hint: 'Scheduled, media, and approval notifications are sent globally to connected platforms and the allowlist. Project binding is only required for agent chat and summary replies.',
+        hint: 'People on the allowlist get the notifications of all projects, without binding one. A chat that is bound to a project can talk to its agents, and gets the notifications of that project alone.',
         scheduledTask: 'Scheduled task completed',
         mediaTask: 'Media task completed',
         approval: 'Approval required',
@@ -163,6 +163,7 @@ export default {
     builtinSkillsDesc: 'Skills that come with the app.',
     uninstallSkill: 'Uninstall',
     uninstallSkillConfirm: 'Uninstall "{{skillName}}"?',
+    uninstallSkillFolder: 'Its folder is deleted with all files in it, also those that you wrote yourself.',
     noSkillsInstalled: 'No built-in skills yet. Download the default skill pack to get all built-in skills.',
     downloadDefaultSkills: 'Download default skills',
     model: 'Model',
@@ -318,6 +319,10 @@ export default {
     agentEnabled: 'Enabled',
     agentResetDefaults: 'Reset to default',
     agentUndoReset: 'Undo the reset',
+    instructionFileNote:
+      'No agent reads this file. Rules of your own belong in a persona ("Persona Management"), or in the instructions of an agent ("My Skills").',
+    agentOlderCopy:
+      'This copy comes from an earlier version and may be older than the built-in instructions. "Reset to default" brings those.',
     agentFixed: 'This agent always works by its built-in instructions. They are for reading only.',
     agentHolds: 'Saved on closing, in force from the next run. Leave it empty for the default.',
     agentNotSaved: 'Not saved: {{reason}}',

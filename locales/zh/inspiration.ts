@@ -124,6 +124,7 @@ export default {
     dailyReports: {
       untitled: '灵感日报',
       nothingNew: '本周期内没有新的 RSS 文章。',
+      cut: '文章太多，这份日报只收了较新的：最早的一篇来自 {{day}}。',
       prompt: `你是一位信息策展助手。请根据以下 RSS 文章列表，生成一份结构化的中文日报：
 - 按主题聚类，列出要点
 - 标注值得深入阅读的 3-5 条并说明理由

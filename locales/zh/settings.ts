@@ -42,7 +42,7 @@ export default {
       },
       push: {
         title: '推送通知',
-        hint: '定时任务、媒体任务与审批通知会全局推送到已连接平台与白名单，无需绑定项目。绑定项目后可用于与 Agent 对话并接收总结回推。',
+        hint: '白名单里的人会收到所有项目的通知，无需绑定项目。绑定了项目的聊天可与 Agent 对话，只收到该项目的通知。',
         scheduledTask: '定时任务完成',
         mediaTask: '媒体任务完成',
         approval: '需要审批',
@@ -161,6 +161,7 @@ export default {
     builtinSkillsDesc: '随应用提供的技能。',
     uninstallSkill: '卸载',
     uninstallSkillConfirm: '确定要卸载「{{skillName}}」吗？',
+    uninstallSkillFolder: '它的文件夹会连同里面的所有文件一起删除，包括你自己写的。',
     noSkillsInstalled: '暂无内置技能，可下载默认技能包获取全部内置技能',
     downloadDefaultSkills: '下载默认技能包',
     model: '模型',
@@ -313,6 +314,9 @@ export default {
     agentEnabled: '启用',
     agentResetDefaults: '恢复默认',
     agentUndoReset: '撤销恢复',
+    instructionFileNote:
+      '没有 Agent 会读这个文件。你自己的规则请写进人设（「人设管理」），或写进各 Agent 的指令（「我的技能」）。',
+    agentOlderCopy: '这份指令是早期版本的副本，可能比程序现在的内置指令旧。点「恢复默认」可换成现在的。',
     agentFixed: '这个 Agent 始终按内置指令工作，只供阅读。',
     agentHolds: '关闭时保存，从下一次运行起生效；留空即用默认指令。',
     agentNotSaved: '没有保存：{{reason}}',

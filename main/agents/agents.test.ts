@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
+import { getAgentDefinition } from '../../common/instructions';
 import { type AgentTool, defineTool, RequestContext } from '../../platform/agents';
 import { newPlace, startGateway, startStudio, user } from '../../platform/agents/testing/studio';
 import { useFreshHome as beAtHome, makeProject, putFile } from '../../tests/projects';
@@ -105,6 +106,22 @@ test('an agent follows its settings from its next run on, but for the model that
   expect(JSON.stringify(gateway.asked('leads')[0]!.messages[0])).not.toContain('Write short.');
 });
 
+test('a line of the user’s own joins the instructions of each run, in the text as it is now', async () => {
+  const { agents } = await makeRoster();
+  const { instructions } = agents['viral-writer'].config;
+  const read = async () =>
+    typeof instructions === 'function' ? instructions({ requestContext: new RequestContext() }) : undefined;
+  await setAgents({});
+  const before = await read();
+  const base = getAgentDefinition('viral-writer').defaultInstructions;
+  const [title, ...others] = base.split('\n');
+  await setAgents({
+    'viral-writer': { base: `${title}\nOlder.`, instructions: `Rhyme.\n${title}\nOlder.` },
+  });
+  expect(others.length).toBeGreaterThan(10);
+  expect(await read()).toBe(`Rhyme.\n${before}`);
+});
+
 test('damaged settings of an agent do not count, and those of older versions still do', async () => {
   await setAgents({
     researcher: null,
@@ -115,7 +132,7 @@ test('damaged settings of an agent do not count, and those of older versions sti
   for (const id of ['researcher', 'viral-writer', 'prompt-master']) {
     expect(await readAgentSettings(id), id).toEqual({ enabled: true });
   }
-  expect(await readAgentSettings('video-editor')).toEqual({ instructions: 'Cut.', enabled: false });
+  expect(await readAgentSettings('video-editor')).toEqual({ instructions: { text: 'Cut.' }, enabled: false });
 });
 
 test('tools for one kind of project, and for files, are offered only where they are of use', async () => {

@@ -1,4 +1,9 @@
-import { FOREIGN_TEXTS_RULE, getAgentDefinition, getAgentInstructions } from '../../common/instructions';
+import {
+  FOREIGN_TEXTS_RULE,
+  getAgentDefinition,
+  getAgentInstructions,
+  mergeInstructions,
+} from '../../common/instructions';
 import { SUB_AGENT_MAX_STEPS, SUPERVISOR_MAX_STEPS } from '../../common/pipeline';
 import {
   type Agent,
@@ -111,7 +116,8 @@ function commonOf(
     inputProcessors: [skillSearch({ workspace, limit: 8, minScore: 0 })],
     async instructions({ requestContext }) {
       const { instructions } = (await settings()) ?? {};
-      const text = instructions ?? getAgentInstructions(id, await kindsOfRun(requestContext), mainLanguage());
+      const builtIn = getAgentInstructions(id, await kindsOfRun(requestContext), mainLanguage());
+      const text = mergeInstructions(instructions, builtIn);
       const withRule = appendPromptSuffix(appendPromptSuffix(text, FOREIGN_TEXTS_RULE), buildLanguageRule());
       // The voices to choose from change while the program runs.
       return id === 'asset-graph-builder'

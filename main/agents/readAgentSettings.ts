@@ -1,11 +1,11 @@
+import type { OwnInstructions } from '../../common/instructions';
 import { isPlainObject, textOf } from '../../common/json';
 import { agentConfigOf, ownInstructionsOf } from '../../common/settings';
 import { getSettings } from '../settings';
 
 /** What the user has set for one agent. */
 export interface AgentSettings {
-  /** In place of the agent's own. */
-  instructions?: string;
+  instructions?: OwnInstructions;
   model?: string;
   /** False keeps the agent out of direct chats; it counts from the next start on. */
   enabled?: boolean;

@@ -9,6 +9,8 @@ export interface ConnectorChat {
 
 export interface ConnectorInboundMessage extends ConnectorChat {
   chatTitle?: string;
+  /** Nobody but the sender writes and reads there. */
+  isPrivate?: boolean;
   senderId: string;
   senderName?: string;
   text: string;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ConnectorPlatform } from '../../common/settings';
-import type { Database } from '../../platform/database';
+import { addMissingColumn, type Database } from '../../platform/database';
 import type { ConnectorChat } from './ConnectorAdapter';
 
 /** Which project a chat talks to. */
@@ -10,6 +10,10 @@ export interface ConnectorBinding extends ConnectorChat {
   projectId: string;
   /** Whether the chat is told of events. */
   pushEnabled: boolean;
+  /** The platform's id of the person who answers for it; none from earlier versions. */
+  madeBy: string | null;
+  /** Whether that person is alone there with the studio. */
+  isPrivate: boolean;
   createdAt: number;
   updatedAt: number;
 }
@@ -35,21 +39,26 @@ export class ConnectorBindingStore {
 
   migrate(): void {
     this.database.script(TABLE);
+    addMissingColumn(this.database, 'connector_bindings', 'made_by', 'TEXT');
+    addMissingColumn(this.database, 'connector_bindings', 'is_private', 'INTEGER NOT NULL DEFAULT 0');
   }
 
   /** Binds a chat, or moves it to another project. */
   upsert(
-    binding: ConnectorChat & { chatTitle?: string | null; projectId: string; pushEnabled?: boolean },
+    binding: ConnectorChat &
+      Pick<ConnectorBinding, 'projectId' | 'madeBy'> &
+      Partial<Pick<ConnectorBinding, 'chatTitle' | 'pushEnabled' | 'isPrivate'>>,
   ): ConnectorBinding {
-    const { platform, chatId, chatTitle, projectId, pushEnabled = true } = binding;
+    const { platform, chatId, chatTitle, projectId, madeBy, pushEnabled = true, isPrivate = false } = binding;
     const now = Date.now();
     this.database.execute({
       sql: `INSERT INTO connector_bindings
-              (id, platform, chat_id, chat_title, project_id, push_enabled, created_at, updated_at)
-            VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+              (id, platform, chat_id, chat_title, project_id, push_enabled, made_by, is_private, created_at, updated_at)
+            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
             ON CONFLICT (platform, chat_id) DO UPDATE SET chat_title = excluded.chat_title,
-              project_id = excluded.project_id, push_enabled = excluded.push_enabled, updated_at = excluded.updated_at`,
-      args: [randomUUID(), platform, chatId, chatTitle, projectId, pushEnabled, now, now],
+              project_id = excluded.project_id, push_enabled = excluded.push_enabled, made_by = excluded.made_by,
+              is_private = excluded.is_private, updated_at = excluded.updated_at`,
+      args: [randomUUID(), platform, chatId, chatTitle, projectId, pushEnabled, madeBy, isPrivate, now, now],
     });
     const stored = this.findByChat(platform, chatId);
     if (!stored) throw new Error('Failed to upsert connector binding');
@@ -70,12 +79,20 @@ export class ConnectorBindingStore {
   }
 
   private list(where: string, ...args: string[]): ConnectorBinding[] {
-    const { rows } = this.database.execute<Omit<ConnectorBinding, 'pushEnabled'> & { pushEnabled: number }>({
+    type Row = Omit<ConnectorBinding, 'pushEnabled' | 'isPrivate'> & {
+      pushEnabled: number;
+      isPrivate: number;
+    };
+    const { rows } = this.database.execute<Row>({
       sql: `SELECT id, platform, chat_id AS chatId, chat_title AS chatTitle, project_id AS projectId,
-              push_enabled AS pushEnabled, created_at AS createdAt, updated_at AS updatedAt
+              push_enabled AS pushEnabled, made_by AS madeBy, is_private AS isPrivate, created_at AS createdAt, updated_at AS updatedAt
             FROM connector_bindings ${where} ORDER BY updated_at DESC`,
       args,
     });
-    return rows.map((row) => ({ ...row, pushEnabled: row.pushEnabled === 1 }));
+    return rows.map((row) => ({
+      ...row,
+      pushEnabled: row.pushEnabled === 1,
+      isPrivate: row.isPrivate === 1,
+    }));
   }
 }

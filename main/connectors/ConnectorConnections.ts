@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type ConnectorPlatformStatus, IPC_CHANNELS } from '../../bridge';
 import { messageOf } from '../../common/errors';
-import { CONNECTOR_PLATFORMS, type ConnectorPlatform } from '../../common/settings';
+import { CONNECTOR_PLATFORMS, type ConnectorPlatform, isConnectorSet } from '../../common/settings';
 import { withKeyedLock } from '../../platform/files';
 import { sendToAllWindows } from '../requests';
 import type {
@@ -55,8 +55,8 @@ export class ConnectorConnections {
       const adapter = this.adapters[platform];
       await adapter.stop();
       const connectors = await readConnectors();
-      const isComplete = platform !== 'feishu' || Boolean(connectors.feishu.appId?.trim());
-      if (connectors[platform].enabled && isComplete) await adapter.start({ onInbound: this.onInbound });
+      if (connectors[platform].enabled && isConnectorSet(connectors, platform))
+        await adapter.start({ onInbound: this.onInbound });
       await this.probe(platform);
     });
   }

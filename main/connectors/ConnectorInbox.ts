@@ -62,22 +62,36 @@ export class ConnectorInbox {
     await withKeyedLock(`connector:hear:${platform}:${chatId}`, async () => {
       const { allowlist } = await readConnectors();
       if (!allowlist[platform].includes(senderId)) return this.recordUnauthorized(message);
-      await this.respond(message).catch((error) => {
+      await this.respond(message, allowlist[platform]).catch((error) => {
         this.services.say(message, FAILED);
         throw error;
       });
     });
   }
 
-  private async respond(message: ConnectorInboundMessage): Promise<void> {
-    const { bindings, say } = this.services;
+  private async respond(message: ConnectorInboundMessage, allowed: readonly string[]): Promise<void> {
+    const { say } = this.services;
+    const binding = this.findBinding(message, allowed);
     if (message.isMixed) return say(message, TEXT_ONLY);
-    const binding = bindings.findByChat(message.platform, message.chatId);
     const answer = message.isForwarded ? undefined : await this.commands.dispatch(message, binding);
     if (answer !== undefined) say(message, answer);
     else if (!binding) say(message, NOT_BOUND);
     else if (!(await readProjectIfNotDeleted(binding.projectId))) say(message, PROJECT_GONE);
     else await this.orderWork(message, binding);
+  }
+
+  /**
+   * That of the chat. It may come from an earlier version, or its maker may be off the list: then it belongs to whoever
+   * writes there next, for notices go only where somebody answers for them.
+   */
+  private findBinding(
+    { platform, chatId, isPrivate, senderId }: ConnectorInboundMessage,
+    allowed: readonly string[],
+  ): ConnectorBinding | undefined {
+    const { bindings } = this.services;
+    const binding = bindings.findByChat(platform, chatId);
+    if (!binding || allowed.includes(binding.madeBy ?? '')) return binding;
+    return bindings.upsert({ ...binding, madeBy: senderId, isPrivate });
   }
 
   private async orderWork(message: ConnectorInboundMessage, { projectId }: ConnectorBinding): Promise<void> {

@@ -8,6 +8,7 @@ import { extractConnectorSummary, FAILED, SENDER_MARK, truncateForPlatform } fro
 import type { OwedReplies, OwedReply } from './OwedReplies';
 import { readProjectName } from './readProjectName';
 
+const RESTARTED = `${SENDER_MARK} 程序重新启动过，这条消息没有处理完，请重新发送。`;
 const ABORTED = `${SENDER_MARK} 任务已中止`;
 
 /** The pause after a failed delivery doubles: a platform that takes a text and does not say so would show it each time. */
@@ -32,7 +33,7 @@ export class ConnectorReplyCollector {
 
   /** What the last end of the program cut off is not taken up. Runs that wait for the user go on when they get their answer. */
   restore(): void {
-    this.settle((reply) => (!reply || reply.isInterrupted ? FAILED : toReplyText(reply)));
+    this.settle((reply) => (!reply || reply.isInterrupted ? RESTARTED : toReplyText(reply)));
   }
 
   /**

@@ -1,9 +1,11 @@
-import type {
-  ConnectorSecrets,
-  ConnectorStatusSnapshot,
-  ConnectorSwitchAnswer,
-  ConnectorTestPushAnswer,
-  UnauthorizedSender,
+import {
+  CONNECTOR_SECRET_FIELDS,
+  type ConnectorSecrets,
+  type ConnectorStatusSnapshot,
+  type ConnectorSwitchAnswer,
+  type ConnectorTestPushAnswer,
+  toConnectorTest,
+  type UnauthorizedSender,
 } from '../../bridge';
 import { messageOf } from '../../common/errors';
 import {
@@ -24,14 +26,9 @@ import { ConnectorInbox } from './ConnectorInbox';
 import { ConnectorReplyCollector } from './ConnectorReplyCollector';
 import { getConnectorSecret, saveConnectorSecret } from './credentials';
 import { OwedReplies, type OwedReply } from './OwedReplies';
-import {
-  ConnectorPushDispatcher,
-  type ConnectorPushTarget,
-  collectGlobalPushTargets,
-  formatConnectorPushText,
-  toPerson,
-} from './push/ConnectorPushDispatcher';
+import { ConnectorPushDispatcher, formatConnectorPushText } from './push/ConnectorPushDispatcher';
 import { pushAwaitingUser, pushRunFinished } from './push/pushRunNotices';
+import { type ConnectorPushTarget, listAllPushTargets, toPerson } from './push/pushTargets';
 import { registerConnectorPushHooks } from './push/registerConnectorPushHooks';
 import { readConnectors } from './readConnectors';
 import { testConnectorPlatform } from './testConnectorPlatform';
@@ -84,7 +81,7 @@ export class ConnectorService {
    * Answers the way to stop.
    */
   start(): () => Promise<void> {
-    const { connections, replies, push } = this;
+    const { connections, owed, replies, push } = this;
     const { runs, chat } = this.services.chats;
     this.bindings.migrate();
     this.owed.migrate();
@@ -92,7 +89,8 @@ export class ConnectorService {
     const ends = [
       runs.onRunFinished((event) => {
         replies.refresh();
-        void pushRunFinished(push, chat, event);
+        const asked = owed.find(event.assistantMessageId);
+        void pushRunFinished(push, chat, event, asked ? toTargets(asked) : []);
       }),
       runs.onAwaitingUser((projectId) => {
         const told = replies.tellWaiting(projectId);
@@ -148,9 +146,9 @@ export class ConnectorService {
   /** Stores the whole block and the secrets that were typed anew, and connects with them. */
   async saveConnectorSettings(connectors: ConnectorSettings, secrets: ConnectorSecrets): Promise<void> {
     const next = mergeConnectorSettings(connectors);
-    const typed = { feishu: secrets.feishuAppSecret, telegram: secrets.telegramBotToken };
     for (const platform of CONNECTOR_PLATFORMS) {
-      if (await saveConnectorSecret(platform, typed[platform])) next[platform].credentialsConfigured = true;
+      const typed = secrets[CONNECTOR_SECRET_FIELDS[platform]];
+      if (await saveConnectorSecret(platform, typed)) next[platform].credentialsConfigured = true;
     }
     await updateSettings((settings) => ({ ...settings, connectors: next }));
     for (const platform of CONNECTOR_PLATFORMS) await this.connections.reload(platform);
@@ -167,12 +165,8 @@ export class ConnectorService {
     const connectors = mergeConnectorSettings(request.connectors);
     connectors[platform].enabled = enabled;
     if (enabled) {
-      const { appId = '', domain } = connectors.feishu;
-      const test = await testConnectorPlatform({
-        platform,
-        feishu: { appId, appSecret: secrets.feishuAppSecret ?? '', domain },
-        telegram: { botToken: secrets.telegramBotToken ?? '' },
-      });
+      const typed = secrets[CONNECTOR_SECRET_FIELDS[platform]];
+      const test = await testConnectorPlatform(toConnectorTest(platform, connectors, typed));
       if (!test.ok) return { ok: false, status: 'disconnected', error: test.error };
     }
     await this.saveConnectorSettings(connectors, secrets);
@@ -189,7 +183,7 @@ export class ConnectorService {
     return { ok: false, status, error: status === 'error' ? 'Connection failed' : 'Connection timed out' };
   }
 
-  /** Sends a notice to everybody who would get one, whatever the switches say. */
+  /** Sends a notice to everybody whom one could reach, whatever the switches say. */
   async testPush(
     given?: ConnectorSettings,
     platforms: ConnectorPlatform[] = [],
@@ -197,7 +191,7 @@ export class ConnectorService {
     const connectors = given ? mergeConnectorSettings(given) : await readConnectors();
     const connectedPlatforms = this.connections.listConnected(platforms);
     const bindings = this.bindings.listAll();
-    const targets = collectGlobalPushTargets({ connectors, connectedPlatforms, bindings });
+    const targets = listAllPushTargets({ connectors, connectedPlatforms, bindings });
     if (targets.length === 0) {
       const error = connectedPlatforms.length === 0 ? 'NO_CONNECTED_PLATFORM' : 'NO_ALLOWLIST';
       return { ok: false, sentCount: 0, error };

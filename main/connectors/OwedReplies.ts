@@ -63,6 +63,11 @@ export class OwedReplies {
     return added > 0;
   }
 
+  /** That of a message from a chat. */
+  find(assistantMessageId: string): OwedReply | undefined {
+    return this.list('assistant_message_id = ?', assistantMessageId)[0];
+  }
+
   /** Those that have no text yet. */
   listOpen(): OwedReply[] {
     return this.list('text IS NULL');

@@ -19,7 +19,7 @@ let connectors: ConnectorService;
 let stop: () => Promise<void>;
 
 const ACCEPTED = '[Tessaloom] 收到，处理中…';
-const FAILED = '[Tessaloom] 处理失败';
+const RESTARTED = '[Tessaloom] 程序重新启动过，这条消息没有处理完，请重新发送。';
 const ABORTED = '[Tessaloom] 任务已中止';
 
 beforeAll(async () => {
@@ -201,7 +201,96 @@ test('a notice goes to the others when nobody looks at the project, not to who w
   expect(telegram.texts()).toHaveLength(2);
 });
 
-test('a kill in the middle: what was cut off has failed, what waits goes on, and nothing is paid twice', async () => {
+/** Two clients' groups, and a private chat on Feishu. */
+async function twoClients() {
+  const [finn, cleo] = [
+    { id: 99, first_name: 'Finn' },
+    { id: 13, first_name: 'Cleo' },
+  ];
+  const [harbour, forest] = [
+    { id: -100, title: 'Harbour Ltd.' },
+    { id: -200, title: 'Forest Inc.' },
+  ];
+  await newestProject('森林');
+  await newestProject('港口');
+  const everyone = { telegram: ['4711', '99', '13'], feishu: [feishu.ben] };
+  const more = { push: { ...quiet, orchestratorRunFinished: true }, allowlist: everyone };
+  await switchOn('telegram', more);
+  await switchOn('feishu', { ...more, telegram: { enabled: true } });
+  telegram.write({ text: '/project bind 1', chat: harbour });
+  telegram.write({ text: '/project bind 2', chat: forest, from: cleo });
+  telegram.write({ text: '/project bind 2', from: finn });
+  feishu.write({ text: '/project bind 1' });
+  await vi.waitFor(() =>
+    expect([harbour.id, forest.id, 99].map((id) => telegram.texts(id).length)).toEqual([1, 1, 1]),
+  );
+  await vi.waitFor(() => expect(feishu.texts()).toHaveLength(1));
+
+  /** Whom the reply to a question reaches: one word for each time. */
+  async function reaches(reply: string, ask: () => unknown, expected: string) {
+    telegram.requests.length = 0;
+    feishu.requests.length = 0;
+    studio.script({ text: reply });
+    ask();
+    const readers = () => {
+      const chats = { anna: 4711, cleo: 13, finn: 99, forest: forest.id, harbour: harbour.id };
+      const heard = Object.entries(chats).map(([name, id]) => ({ name, texts: telegram.texts(id) }));
+      heard.push({ name: 'ben', texts: [...feishu.texts(), ...feishu.texts(feishu.ben)] });
+      return heard.flatMap(({ name, texts }) => texts.filter((text) => text.endsWith(reply)).map(() => name));
+    };
+    await vi.waitFor(() => expect(readers().sort().join(' ')).toBe(expected));
+    // One too many would come with the others.
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(readers().sort().join(' ')).toBe(expected);
+  }
+  const askHarbour = () => telegram.write({ text: '多少钱？', chat: harbour });
+  const askForest = () => telegram.write({ text: '几时？', from: finn });
+  return { finn, forest, everyone, reaches, askHarbour, askForest };
+}
+
+test('each reads what concerns him, once', async () => {
+  const { finn, forest, everyone, reaches, askHarbour, askForest } = await twoClients();
+  await reaches('八万。', askHarbour, 'ben cleo finn harbour');
+  await reaches('周五。', askForest, 'anna ben cleo finn forest');
+  await reaches('九万。', () => feishu.write({ text: '多少钱？' }), 'anna ben cleo finn harbour');
+
+  // Cleo leaves, and so does the chat that she has bound, until somebody else writes there.
+  const { connectors: settings } = await getSettings();
+  await connectors.saveConnectorSettings(
+    { ...settings!, allowlist: { ...everyone, telegram: ['4711', '99'] } },
+    {},
+  );
+  await vi.waitFor(() => expect(feishu.connections).toBe(1));
+  await vi.waitFor(() => expect(connectors.countConnected()).toBe(2), { interval: 50 });
+  await reaches('周六。', askForest, 'anna ben finn');
+  await reaches(
+    '十点。',
+    () => telegram.write({ text: '几点？', chat: forest, from: finn }),
+    'anna ben forest',
+  );
+  await reaches('周日。', askForest, 'anna ben finn forest');
+
+  feishu.write({ text: '/push off' });
+  await vi.waitFor(() => expect(feishu.texts().at(-1)).toMatch('推送已关闭'));
+  await reaches('十万。', askHarbour, 'finn harbour');
+  await reaches('周一。', askForest, 'anna ben finn forest');
+});
+
+test('chats that an earlier version has bound get notices once somebody writes there', async () => {
+  const { reaches, askForest, forest, finn } = await twoClients();
+  await stop();
+  for (const column of ['made_by', 'is_private']) {
+    studio.studio.database.execute(`ALTER TABLE connector_bindings DROP COLUMN ${column}`);
+  }
+  open();
+  await vi.waitFor(() => expect(connectors.countConnected()).toBe(2));
+  await reaches('周五。', askForest, 'anna ben cleo finn');
+  telegram.write({ text: '/current', chat: forest, from: finn });
+  await vi.waitFor(() => expect(telegram.texts(forest.id)).toHaveLength(1));
+  await reaches('周六。', askForest, 'anna ben cleo finn forest');
+});
+
+test('a kill in the middle: who was cut off is asked to write again, what waits goes on, and nothing is paid twice', async () => {
   const projectId = await bound();
   const before = studio.told('orchestrator').length;
   studio.script({ text: '我先想一想。'.repeat(20), stream: { pause: 200 } });
@@ -209,7 +298,7 @@ test('a kill in the middle: what was cut off has failed, what waits goes on, and
   await heard(ACCEPTED);
   await vi.waitFor(() => expect(studio.told('orchestrator')).toHaveLength(before + 1));
   await restart({ killed: true });
-  await heard(ACCEPTED, FAILED);
+  await heard(ACCEPTED, RESTARTED);
 
   // Telegram was not told that the message has arrived.
   telegram.write({ text: '拍夜里的港口', messageId: id });
@@ -227,7 +316,7 @@ test('a kill in the middle: what was cut off has failed, what waits goes on, and
   await vi.waitFor(() => expect(telegram.texts().at(-1)).toBe('灯塔好了。'));
 });
 
-test('a run that waits since before a restart can be stopped; what queued behind it has failed', async () => {
+test('a run that waits since before a restart can be stopped; who waited behind it is asked to write again', async () => {
   const projectId = await bound();
   studio.script({ toolCalls: [{ name: 'confirm_creative_choices', arguments: { message: '?' } }] });
   telegram.write({ text: '拍夜里的港口' });
@@ -235,7 +324,7 @@ test('a run that waits since before a restart can be stopped; what queued behind
   telegram.write({ text: '也拍灯塔' });
   await vi.waitFor(() => expect(studio.runs.getState(projectId).queueLength).toBe(1));
   await restart();
-  await vi.waitFor(() => expect(telegram.texts().at(-1)).toBe(FAILED));
+  await vi.waitFor(() => expect(telegram.texts().at(-1)).toBe(RESTARTED));
   telegram.requests.length = 0;
   telegram.write({ text: '/stop' });
   await vi.waitFor(() =>

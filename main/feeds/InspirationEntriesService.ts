@@ -93,7 +93,7 @@ export class InspirationEntriesService {
 
   /**
    * Every article since a time, newest first, without advertisements: `cap` at most. Where there are more, the wished
-   * categories or feeds take turns, each with its newest.
+   * categories or feeds take turns, each with its newest. `isCut` says that older ones were left out.
    */
   async fetchAllInWindow({
     publishedAfterSec,
@@ -105,9 +105,10 @@ export class InspirationEntriesService {
     scope: InspirationSummaryConfig['scope'];
     cap?: number;
     signal?: AbortSignal;
-  }): Promise<InspirationEntry[]> {
+  }): Promise<{ entries: InspirationEntry[]; isCut: boolean }> {
     const { enabled, customKeywords } = await this.readAdFilterSettings();
     const parts: InspirationEntry[][] = [];
+    let isCut = false;
     for (const part of partsOf(scope)) {
       // By id: an article that appears meanwhile moves others onto the next page.
       const found = new Map<number, InspirationEntry>();
@@ -129,13 +130,16 @@ export class InspirationEntriesService {
         limit = Math.min(limit, page.entries.length);
         isLast = page.entries.length === 0 || offset >= page.total;
       }
+      isCut ||= !isLast;
       const entries = [...found.values()];
       parts.push(enabled ? filterAdEntries(entries, { customKeywords }).kept : entries);
     }
     const timeOf = ({ published_at }: InspirationEntry) => Date.parse(published_at) || 0;
-    return takeTurns(parts)
-      .slice(0, cap)
-      .sort((a, b) => timeOf(b) - timeOf(a));
+    const entries = takeTurns(parts);
+    return {
+      entries: entries.slice(0, cap).sort((a, b) => timeOf(b) - timeOf(a)),
+      isCut: isCut || entries.length > cap,
+    };
   }
 
   async readAdFilterSettings(): Promise<{ enabled: boolean; customKeywords: string[] }> {

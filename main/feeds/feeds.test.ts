@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { AnswerOf, AskOf, Requests } from '../../bridge';
-import { SIGNED_OUT } from '../../common/feeds';
+import { type InspirationEntry, SIGNED_OUT } from '../../common/feeds';
 import type { ScheduledTask } from '../../common/schedule';
 import { ipc, type Requester } from '../../platform/desktop';
 import { type Doubles, startDoubles } from '../../tests/doubles';
@@ -112,18 +112,24 @@ test('a window of time is read feed by feed, up to its cap', async () => {
   const read = (scope: ScheduledTask['config']['scope']) =>
     service.fetchAllInWindow({ publishedAfterSec: NOW - 50_000, scope });
   const idsOf = async (feedIds?: number[]) =>
-    (await read({ mode: 'feeds', feedIds })).map(({ feed }) => feed!.id);
+    (await read({ mode: 'feeds', feedIds })).entries.map(({ feed }) => feed!.id);
 
   const both = await idsOf([first!.id, second!.id]);
   expect([both.length, both.filter((id) => id === second!.id).length]).toEqual([200, 10]);
   expect(await idsOf([second!.id])).toHaveLength(10);
-  expect((await read({ mode: 'all' })).map(({ feed }) => feed!.id).slice(8, 12)).toEqual([
+  const all = await read({ mode: 'all' });
+  expect(all.entries.map(({ feed }) => feed!.id).slice(8, 12)).toEqual([
     second!.id,
     second!.id,
     first!.id,
     first!.id,
   ]);
-  expect(await read({ mode: 'all' })).toHaveLength(200);
+  expect([all.entries.length, all.isCut]).toEqual([200, true]);
+  expect(await read({ mode: 'feeds', feedIds: [second!.id] })).toMatchObject({ isCut: false });
+  // The newest 200 are asked for, and few of them are no advertisements.
+  for (const entry of server.entries.slice(0, 150)) entry.title = '广告：限时优惠';
+  const few = await read({ mode: 'all' });
+  expect([few.entries.length < 200, few.isCut]).toEqual([true, true]);
   doubles.hosted.requests.length = 0;
   expect([await idsOf(), await idsOf([])]).toEqual([[], []]);
   expect(doubles.hosted.requests).toEqual([]);
@@ -320,6 +326,20 @@ test('the chat model writes a report of the last day', async () => {
   expect(asked).toContain('摘要: 光 光');
   // Half a letter would make the whole request unreadable for some gateways.
   expect(asked).not.toMatch(/\\ud[89ab]/i);
+});
+
+test('a report that had no room for all articles says how far it goes back', async () => {
+  const [newest, oldest] = ['2027-01-03T12:00:00Z', '2026-12-24T12:00:00Z'];
+  const entries = [newest, oldest].map((published_at) => ({ title: 'A', url: 'u', published_at }));
+  const completeChat = vi.fn(async () => '# 今天');
+  const write = async (isCut: boolean) => {
+    const fetchAllInWindow = async () => ({ entries: entries as InspirationEntry[], isCut });
+    const options = { fetchAllInWindow, completeChat, resolveChatModel: async () => 'chat-1' };
+    return (await run({}, createInspirationSummaryHandler(options))).report?.contentMd;
+  };
+  expect(await write(false)).toBe('# 今天');
+  expect(await write(true)).toMatch(/^> .*2026-12-24.*\n\n# 今天$/);
+  expect(completeChat.mock.lastCall).toContainEqual(expect.stringContaining('2026-12-24 以来'));
 });
 
 test('nothing new is a report, too, and costs nothing', async () => {

@@ -39,14 +39,22 @@ export function createInspirationSummaryHandler({
       const periodStart = periodEnd - lengthOf(task.config.lookback);
       const publishedAfterSec = Math.floor(periodStart / 1000);
       const { scope } = task.config;
-      const entries = await askPatiently(
+      const { entries, isCut } = await askPatiently(
         () => fetchAllInWindow({ publishedAfterSec, scope, signal }),
         pauseMs,
         signal,
       );
+      const oldest = entries.findLast(({ published_at }) => Date.parse(published_at));
+      const since = isCut && oldest ? formatDay(new Date(oldest.published_at)) : undefined;
       const write = async () => {
         const system = task.prompt.trim() || translateMain('inspiration.dailyReports.prompt');
-        return completeChat(system, listEntries(entries), await resolveChatModel(), signal);
+        const text = await completeChat(
+          system,
+          listEntries(entries, since),
+          await resolveChatModel(),
+          signal,
+        );
+        return since ? `> ${translateMain('inspiration.dailyReports.cut', { day: since })}\n\n${text}` : text;
       };
       return {
         entryCount: entries.length,
@@ -90,7 +98,8 @@ async function askPatiently<Answer>(
   }
 }
 
-function listEntries(entries: InspirationEntry[]): string {
+/** `since` is the day of the oldest one, where older ones had no room. */
+function listEntries(entries: InspirationEntry[], since?: string): string {
   const listed = entries.map(({ feed, title, published_at, url, content }, index) =>
     [
       `${index + 1}. [${feed?.title || 'Unknown'}] ${title}`,
@@ -99,7 +108,8 @@ function listEntries(entries: InspirationEntry[]): string {
       `   摘要: ${excerptOf(content ?? '')}`,
     ].join('\n'),
   );
-  return [`共 ${entries.length} 篇文章：`, ...listed].join('\n\n');
+  const extent = since ? `，只含 ${since} 以来的，更早的没有列出` : '';
+  return [`共 ${entries.length} 篇文章${extent}：`, ...listed].join('\n\n');
 }
 
 /** A long article begins with the tags of its pictures, which would leave no room for its words. */

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { writeFileAtomic } from '../../platform/files';
 import { getAppDir } from '../folders';
+import { translateMain } from '../requests';
 
 /**
  * Writes the standing instructions that the user may edit, each only when it is missing. They lie in the user
@@ -11,7 +12,9 @@ import { getAppDir } from '../folders';
 export async function seedWorkspaceInstructionFiles(): Promise<void> {
   for (const [name, text] of Object.entries(INSTRUCTION_FILES)) {
     const file = join(getAppDir(), 'projects', name);
-    if (!(await succeeds(access(file)))) await writeFileAtomic(file, text);
+    // They look like the place for one's own rules.
+    const withNote = () => text.replace('\n', `\n\n> ${translateMain('settings.instructionFileNote')}\n`);
+    if (!(await succeeds(access(file)))) await writeFileAtomic(file, withNote());
   }
 }
 

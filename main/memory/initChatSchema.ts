@@ -57,6 +57,7 @@ export function initChatSchema(database: Database): void {
   database.script(TABLES);
   addMissingColumn(database, 'supervisor_run_steps', 'proof_json', 'TEXT');
   addMissingColumn(database, 'chat_messages', 'episode_id', 'TEXT');
+  addMissingColumn(database, 'chat_messages', 'question_id', 'TEXT');
   closeStaleSteps(database);
 }
 

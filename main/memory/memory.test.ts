@@ -97,5 +97,7 @@ test('instruction files are written once and then belong to the user', async () 
 
   rmSync(join(folder, 'SOUL.md'));
   await seedWorkspaceInstructionFiles();
-  expect(readFileSync(join(folder, 'SOUL.md'), 'utf8')).toContain('# Agent Identity');
+  expect(readFileSync(join(folder, 'SOUL.md'), 'utf8')).toMatch(
+    /^# Agent Identity\n\n> .*(人设|persona).*\n\nYou are/,
+  );
 });

@@ -15,6 +15,7 @@ import { type BackgroundTask, isTerminalStatus } from '../../common/tasks';
 import type { Database, SqlValue } from '../../platform/database';
 import { explainFailure } from '../requests';
 import { taskQueueService } from '../tasks';
+import { readTimeZone } from './readTimeZone';
 import {
   type FullReportRow,
   prepareScheduleTables,
@@ -54,6 +55,7 @@ type Cell = SqlValue | boolean | undefined;
 type RunEnd = { status: 'completed' | 'failed' | 'cancelled'; error?: string; entryCount?: number };
 
 const LONGEST_RUN_MS = 10 * 60_000;
+const ZONE_LOOK_MS = 60_000;
 const INTERRUPTED = 'Interrupted by app restart';
 const ACTIVE = "status IN ('queued', 'running')";
 const TASKS = `SELECT *, (SELECT COUNT(*) FROM inspiration_daily_reports WHERE task_id = scheduled_tasks.id) AS report_count
@@ -70,6 +72,7 @@ export class ScheduledTaskService {
   private readonly handlers = new Map<string, ScheduledTaskHandler>();
   private readonly jobs = new Map<string, Cron>();
   private runQueued: (taskId: string) => void = () => undefined;
+  private zoneWatch: NodeJS.Timeout | undefined;
 
   /** A later handler of the same type takes the place of the earlier one. */
   registerHandler(handler: ScheduledTaskHandler): void {
@@ -86,21 +89,20 @@ export class ScheduledTaskService {
   start(runQueued: (taskId: string) => void = () => undefined): void {
     this.runQueued = runQueued;
     this.resetStaleRuns();
-    const tasks = this.all<{ id: string; cron: string }>(
-      'SELECT id, cron FROM scheduled_tasks WHERE enabled = 1',
-    );
-    for (const { id, cron } of tasks) {
-      this.refreshNextRunAt(id);
-      try {
-        this.scheduleTask(id, cron);
-      } catch (error) {
-        console.error(`[ScheduledTaskService] Task ${id} has no usable schedule:`, messageOf(error));
-      }
-    }
+    let zone = readTimeZone();
+    this.planAll();
+    // A traveller's report of eight o'clock comes at eight wherever he is.
+    this.zoneWatch = setInterval(() => {
+      const now = readTimeZone();
+      if (now === zone) return;
+      zone = now;
+      this.planAll();
+    }, ZONE_LOOK_MS).unref();
   }
 
   /** Times that pass from now on are not made up for. */
   stop(): void {
+    clearInterval(this.zoneWatch);
     for (const id of [...this.jobs.keys()]) this.unscheduleTask(id);
   }
 
@@ -280,6 +282,20 @@ export class ScheduledTaskService {
     return row ? toRun(row) : null;
   }
 
+  /** Why a run has failed, unless the one before it had failed, too. Those that were broken off don't count. */
+  findNewFailure(runId: string): string | undefined {
+    const run = this.getRunById(runId);
+    if (run?.status !== 'failed') return undefined;
+    const [before] = this.all<{ status: string }>(
+      `SELECT status FROM scheduled_task_runs WHERE task_id = ? AND status IN ('completed', 'failed') AND error IS NOT ?
+         AND rowid < (SELECT rowid FROM scheduled_task_runs WHERE id = ?) ORDER BY rowid DESC LIMIT 1`,
+      run.taskId,
+      INTERRUPTED,
+      runId,
+    );
+    return before?.status === 'failed' ? undefined : (run.error ?? '');
+  }
+
   /** Newest first. */
   listRuns(taskId: string, limit = 20): ScheduledTaskRun[] {
     return this.all<RunRow>(
@@ -392,6 +408,21 @@ export class ScheduledTaskService {
     }
   }
 
+  /** Starts the clocks of all enabled tasks anew. */
+  private planAll(): void {
+    const tasks = this.all<{ id: string; cron: string }>(
+      'SELECT id, cron FROM scheduled_tasks WHERE enabled = 1',
+    );
+    for (const { id, cron } of tasks) {
+      this.refreshNextRunAt(id);
+      try {
+        this.scheduleTask(id, cron);
+      } catch (error) {
+        console.error(`[ScheduledTaskService] Task ${id} has no usable schedule:`, messageOf(error));
+      }
+    }
+  }
+
   private scheduleTask(taskId: string, cron: string): void {
     this.unscheduleTask(taskId);
     const fire = () => {
@@ -450,3 +481,5 @@ function isCancelled(signal: AbortSignal): boolean {
 }
 
 export const scheduledTaskService = new ScheduledTaskService();
+
+export const findNewFailure = (runId: string) => scheduledTaskService.findNewFailure(runId);

@@ -1,3 +1,3 @@
 export { registerScheduledTaskHandlers } from './registerScheduledTaskHandlers';
-export type { ScheduledTaskHandler } from './ScheduledTaskService';
+export { findNewFailure, type ScheduledTaskHandler } from './ScheduledTaskService';
 export { prepareSchedule } from './startSchedule';

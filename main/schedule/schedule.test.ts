@@ -281,6 +281,28 @@ test('the clock starts a run, and only one at a time', async () => {
   }
 });
 
+test('eight o’clock is that of the place where the computer is', async () => {
+  const { TZ } = process.env;
+  await quit();
+  vi.useFakeTimers({ now: Date.UTC(2027, 0, 4, 20), toFake: ['Date', 'setTimeout', 'setInterval'] });
+  try {
+    process.env.TZ = 'Europe/Berlin';
+    await start();
+    const taskId = await create();
+    const nextHour = async () => new Date((await read('get', { taskId })).nextRunAt!).getUTCHours();
+    expect(await nextHour()).toBe(7);
+    process.env.TZ = 'Asia/Shanghai';
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await nextHour()).toBe(0);
+    await vi.advanceTimersByTimeAsync(4 * 3_600_000);
+    expect(await read('listRuns', { taskId })).toHaveLength(1);
+  } finally {
+    vi.useRealTimers();
+    if (TZ === undefined) delete process.env.TZ;
+    else process.env.TZ = TZ;
+  }
+});
+
 test('a model that never answers ends its run after ten minutes', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {

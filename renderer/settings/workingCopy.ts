@@ -72,30 +72,38 @@ export function isSettingsDirty(
   return shown(draft) !== shown(saved);
 }
 
+/** A key with `null` brings no button for saving: it is stored by itself, or has no field in the panel. */
 function listShownValues(
   { newApi = {}, searxng = {}, localAsr = {}, ...settings }: AppSettings,
   catalog: readonly ModelCatalogEntry[] | null,
 ) {
-  return [
-    newApi.baseUrl ?? '',
-    newApi.apiKey ?? '',
-    // An empty choice and the default that it stands for are the same.
-    ...MODEL_SETTING_KEYS.map((key) => pickModelForSetting(key, newApi, catalog)),
-    newApi.ownVoices ?? '',
-    musicModelOf(newApi),
-    searxng.key ?? '',
-    searxng.baseUrl ?? '',
-    localAsr.enabled ?? false,
-    localAsr.modelPath ?? '',
-    settings.notifications?.enabled ?? false,
-    settings.proxyRoutes ?? [],
-    settings.outputDir,
-    settings.projectDir,
-    settings.defaultResolution,
-    settings.theme,
-    settings.language,
-    settings.agentConfigs ?? {},
-    settings.inspirationAdFilter ?? {},
-    settings.resolveMcp ?? {},
-  ];
+  return {
+    newApi: [
+      newApi.baseUrl ?? '',
+      newApi.apiKey ?? '',
+      // An empty choice and the default that it stands for are the same.
+      ...MODEL_SETTING_KEYS.map((key) => pickModelForSetting(key, newApi, catalog)),
+      newApi.ownVoices ?? '',
+      musicModelOf(newApi),
+    ],
+    searxng: [searxng.key ?? '', searxng.baseUrl ?? ''],
+    localAsr: [localAsr.enabled ?? false, localAsr.modelPath ?? ''],
+    notifications: settings.notifications?.enabled ?? false,
+    proxyRoutes: settings.proxyRoutes ?? [],
+    outputDir: settings.outputDir,
+    projectDir: settings.projectDir,
+    defaultResolution: settings.defaultResolution,
+    theme: settings.theme,
+    language: settings.language,
+    agentConfigs: settings.agentConfigs ?? {},
+    inspirationAdFilter: settings.inspirationAdFilter ?? {},
+    resolveMcp: settings.resolveMcp ?? {},
+    mcpServers: null,
+    defaultVoice: null,
+    onboardingCompleted: null,
+    observabilityEnabled: null,
+    activePersonaId: null,
+    // See `hasConnectorChanges`.
+    connectors: null,
+  } satisfies Record<keyof AppSettings, unknown>;
 }

@@ -43,7 +43,7 @@ export class ChatSessionWriter {
   }
 
   /**
-   * A message that exists is changed in place; its position, tool calls and reasoning stay as they were. One that
+   * A message that exists is changed in place; its position, question, tool calls and reasoning stay as they were. One that
    * could not be read whole is left alone.
    */
   upsertMessage(projectId: string, stageId: string, message: ChatMessage): void {
@@ -139,8 +139,8 @@ export class ChatSessionWriter {
   private insertMessage(sessionId: string, message: ChatMessage, order: number): void {
     this.database.execute({
       sql: `INSERT INTO chat_messages (id, session_id, role, content, parts_json, timestamp, tool_calls_json, stage, episode_id,
-              active_skills_json, is_interrupted, reasoning_content, workflow_run_id, workflow_step_id, workflow_agent_id, sort_order)
-            VALUES (?, ?, ?, ?, CAST(? AS TEXT), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+              active_skills_json, is_interrupted, reasoning_content, workflow_run_id, workflow_step_id, workflow_agent_id, question_id, sort_order)
+            VALUES (?, ?, ?, ?, CAST(? AS TEXT), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       args: [
         message.id,
         sessionId,
@@ -157,6 +157,7 @@ export class ChatSessionWriter {
         message.workflowRunId,
         message.workflowStepId,
         message.workflowAgentId,
+        message.questionId,
         order,
       ],
     });

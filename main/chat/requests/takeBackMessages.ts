@@ -101,7 +101,8 @@ export async function deleteChatMessage(
     const said = findSaid(sessions.database, { projectId, stageId, messageId });
     if (said) {
       for (const id of [...memoryThreadsOf(projectId, stageId), said.threadId]) {
-        await memory.forget(id, said.forgotten);
+        // What they were told of it holds the same words.
+        await memory.forget(id, said.forgotten, { withSubAgents: true });
       }
     }
     await withTheirPictures(sessions.database, projectId, () =>

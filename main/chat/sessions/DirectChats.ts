@@ -229,7 +229,8 @@ class DirectTurn {
 
   /** Stores the reply, with its error when there was one. */
   private finish(): string | undefined {
-    const { projectId, episodeId, stageId, assistantMessageId, stage, activeSkills } = this.request;
+    const { projectId, episodeId, stageId, userMessageId, assistantMessageId, stage, activeSkills } =
+      this.request;
     const { error } = this;
     const { text, parts, reasoning } = this.reply;
     const toolCalls = listToolCalls(parts);
@@ -244,6 +245,7 @@ class DirectTurn {
       episodeId,
       activeSkills,
       reasoningContent: reasoning || undefined,
+      questionId: userMessageId,
     };
     this.services.sessions.storeReply(projectId, stageId, reply);
     if (!error) this.send({ type: 'done', stageStatus: stage ?? stageId });

@@ -74,8 +74,8 @@ export class OrchestratorReplies {
   }
 
   /** The empty reply, which waits for its turn or streams by now. */
-  storePlaceholder(request: Omit<StoredRequest, 'message' | 'userMessageId'>, isQueued: boolean): void {
-    const { projectId, stageId, assistantMessageId, stage, episodeId, activeSkills } = request;
+  storePlaceholder(request: Omit<StoredRequest, 'message'>, isQueued: boolean): void {
+    const { projectId, stageId, userMessageId, assistantMessageId, stage, episodeId, activeSkills } = request;
     this.sessions.upsertMessageInSession(projectId, stageId, {
       id: assistantMessageId,
       role: 'assistant',
@@ -86,6 +86,7 @@ export class OrchestratorReplies {
       episodeId,
       activeSkills,
       workflowAgentId: 'orchestrator',
+      questionId: userMessageId,
     });
   }
 

@@ -149,6 +149,17 @@ test('thoughts that only their end shows leave the reply, and no thought goes ba
   expect(slogan).toEqual({ success: true, text: 'A slogan' });
 });
 
+test('a skill for one text on the canvas is not activated in the next one', async () => {
+  gateway.chat.reply({ model: 'text-generator' }, { text: 'One.' }, { text: 'Two.' });
+  const withSkill = { ...access, describeActiveSkills: async () => 'Activated: rhymes' };
+  await generateText(withSkill, { prompt: 'with it', projectId: 'p', skillId: 'rhymes' });
+  await generateText(withSkill, { prompt: 'without', projectId: 'p' });
+  const told = gateway.asked('text-generator').map(({ messages }) => JSON.stringify(messages));
+  expect(told.at(-2)).toContain('Activated: rhymes');
+  expect(told.at(-1)).toContain('with it');
+  expect(told.at(-1)).not.toContain('Activated');
+});
+
 test('a text is written in one go, or not at all', async () => {
   const write = (prompt: string, signal?: AbortSignal) =>
     generateText(access, { prompt, projectId: 'p', signal });

@@ -64,7 +64,9 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
   const run = await agent.stream(
     [
       { role: 'system', content: context },
-      { role: 'user', content: skill ? `${skill}\n\n---\n\n${prompt}` : prompt },
+      // For this text alone: what is said to the agent it would remember, and take for activated in the next one.
+      ...(skill ? [{ role: 'system' as const, content: skill }] : []),
+      { role: 'user', content: prompt },
     ],
     {
       memory: { thread, resource: thread },

@@ -28,6 +28,7 @@ export async function recoverOrphanedReply(
     timestamp: new Date().toISOString(),
     episodeId,
     workflowAgentId: 'orchestrator',
+    questionId: question.id,
   };
   sessions.upsertMessageInSession(projectId, 'topic', reply);
   return reply;
@@ -37,9 +38,12 @@ export async function recoverOrphanedReply(
  * The last word with the orchestrator, if the user had it. A chat that has changed since lacks its reply because the
  * user has deleted it.
  */
-function findUnanswered({ database }: ChatSessions, projectId: string): { episodeId?: string } | undefined {
-  const [last] = database.execute<{ role: string; episodeId: string | null; isChanged: number }>({
-    sql: `SELECT m.role, m.episode_id AS episodeId, s.updated_at > m.timestamp AS isChanged
+function findUnanswered(
+  { database }: ChatSessions,
+  projectId: string,
+): { id: string; episodeId?: string } | undefined {
+  const [last] = database.execute<{ id: string; role: string; episodeId: string | null; isChanged: number }>({
+    sql: `SELECT m.id, m.role, m.episode_id AS episodeId, s.updated_at > m.timestamp AS isChanged
           FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
           WHERE s.project_id = ? AND s.stage_id = 'topic' AND (m.role = 'user' OR
             m.role = 'assistant' AND COALESCE(m.workflow_agent_id, '') IN ('', 'orchestrator', 'supervisor'))
@@ -47,5 +51,5 @@ function findUnanswered({ database }: ChatSessions, projectId: string): { episod
     args: [projectId],
   }).rows;
   if (last?.role !== 'user' || last.isChanged) return undefined;
-  return { episodeId: last.episodeId ?? undefined };
+  return { id: last.id, episodeId: last.episodeId ?? undefined };
 }

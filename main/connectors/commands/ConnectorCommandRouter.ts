@@ -94,8 +94,8 @@ export class ConnectorCommandRouter {
     if (!id) return `${SENDER_MARK} 无效序号，当前共 ${ids.length} 个项目。`;
     const project = await readProjectIfNotDeleted(id);
     if (!project) return `${SENDER_MARK} 这个项目已被删除，请重新发送 /project list。`;
-    const { platform, chatId, chatTitle } = message;
-    this.services.bindings.upsert({ platform, chatId, chatTitle, projectId: project.id });
+    const { platform, chatId, chatTitle, isPrivate, senderId: madeBy } = message;
+    this.services.bindings.upsert({ platform, chatId, chatTitle, isPrivate, madeBy, projectId: project.id });
     return `${SENDER_MARK} 已绑定到「${nameOf(project)}」。\n现在可以直接发消息与 Agent 对话。`;
   }
 

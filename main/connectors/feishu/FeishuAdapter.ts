@@ -85,6 +85,7 @@ export function readFeishuMessage(event: unknown, now = Date.now()): ConnectorIn
   return {
     platform: 'feishu',
     chatId,
+    isPrivate: message?.chat_type === 'p2p',
     senderId,
     text,
     isMixed: Boolean(post),
@@ -105,6 +106,7 @@ function wordsOfPost({ title, content }: Record<string, unknown>): string {
 
 interface FeishuMessage {
   chat_id?: string;
+  chat_type?: string;
   content?: string;
   message_id?: string;
   create_time?: string;

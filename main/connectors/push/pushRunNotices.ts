@@ -3,7 +3,8 @@ import { isInSight } from '../../chat';
 import { translateMain } from '../../requests';
 import { extractConnectorSummary } from '../messageTexts';
 import { readProjectName } from '../readProjectName';
-import type { ConnectorPushDispatcher, ConnectorPushTarget } from './ConnectorPushDispatcher';
+import type { ConnectorPushDispatcher } from './ConnectorPushDispatcher';
+import type { ConnectorPushTarget } from './pushTargets';
 
 const ENDINGS: Record<RunFinishedEvent['outcome'], { eventLabel: string; body: string }> = {
   completed: { eventLabel: '编排任务完成', body: '任务已完成' },
@@ -22,6 +23,7 @@ export async function pushAwaitingUser(
   await push.dispatch(
     'approval_gate_pending',
     {
+      projectId,
       projectTopic,
       eventLabel: translateMain('notification.orchestratorAwaitingTitle'),
       body: translateMain('notification.orchestratorAwaitingBody', { topic: projectTopic }),
@@ -30,18 +32,24 @@ export async function pushAwaitingUser(
   );
 }
 
-/** The same when its run has ended. */
+/** The same when its run has ended. Who asked for it has the reply. */
 export async function pushRunFinished(
   push: ConnectorPushDispatcher,
   { sessions }: ChatServices['chat'],
   { projectId, outcome, assistantMessageId }: RunFinishedEvent,
+  informed: ConnectorPushTarget[],
 ): Promise<void> {
   if (isInSight(projectId)) return;
   const { eventLabel, body } = ENDINGS[outcome];
   const reply = outcome === 'completed' ? sessions.findMessage(assistantMessageId) : undefined;
-  await push.dispatch('orchestrator_run_finished', {
-    projectTopic: await readProjectName(projectId),
-    eventLabel,
-    body: (reply && extractConnectorSummary(reply)) || body,
-  });
+  await push.dispatch(
+    'orchestrator_run_finished',
+    {
+      projectId,
+      projectTopic: await readProjectName(projectId),
+      eventLabel,
+      body: (reply && extractConnectorSummary(reply)) || body,
+    },
+    informed,
+  );
 }

@@ -177,6 +177,7 @@ function readTelegramMessage(message: Message): ConnectorInboundMessage | undefi
     platform: 'telegram',
     chatId: String(chat.id),
     chatTitle: chat.title ?? chat.first_name,
+    isPrivate: chat.id === from.id,
     senderId: String(from.id),
     senderName: [from.first_name, from.last_name].filter(Boolean).join(' '),
     text,

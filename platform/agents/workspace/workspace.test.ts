@@ -111,6 +111,19 @@ test('an agent finds, loads and reads the skills of the program, the user and it
   expect((await workspace.skills.get('ffmpeg'))?.description).toBe('My own way');
 });
 
+test('a skill that somebody puts into its folder, or changes there, holds from the next run', async () => {
+  const describe = async () => {
+    const request = new RequestContext([['projectId', 'p']]);
+    await workspace.open(request);
+    return (await workspace.skills.get('by-hand', request))?.description;
+  };
+  expect(await describe()).toBeUndefined();
+  for (const text of ['Put here', 'Changed here']) {
+    write('user/by-hand/SKILL.md', skill('by-hand', text));
+    expect(await describe()).toBe(text);
+  }
+});
+
 test('switched-off file tools are not offered, and a request without a project fails', async () => {
   expect(Object.values(workspace.fileTools).map(({ id }) => id)).toEqual([WORKSPACE_TOOL_IDS.readFile]);
   await expect(workspace.open(new RequestContext())).rejects.toThrow('Missing projectId');

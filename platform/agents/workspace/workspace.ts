@@ -70,6 +70,8 @@ export function createWorkspace(c: {
     ),
     async open(requestContext) {
       const files = await c.filesystem(requestContext);
+      // Somebody may have put a skill into its folder, or changed one there, since the last run.
+      await refresh();
       opened.set(requestContext, files);
       return files;
     },

@@ -55,7 +55,9 @@ function SkillSections({ here, onOpen }: { here: Here; onOpen: OnOpen }) {
           action={t('settings.uninstallSkill')}
           onClose={() => setLeaving(undefined)}
           onDelete={() => void useSkillMarketStore.getState().uninstall(leaving.id)}
-        />
+        >
+          {t('settings.uninstallSkillFolder')}
+        </DeleteDialog>
       )}
     </>
   );

@@ -96,14 +96,14 @@ function PushTest({ connectors }: { connectors?: ConnectorSettings }) {
     }
   }
 
-  const titles = {
+  const titles: Record<ConnectorPlatform, string> = {
     telegram: t('settings.connectors.telegram.title'),
     feishu: t('settings.connectors.feishu.title'),
   };
   const options = [
     ...(only ? [] : [{ value: '' as const, label: text('notConnected') }]),
     ...(eligible.length > 1 ? [{ value: 'all' as const, label: text('platformAll') }] : []),
-    ...(['telegram', 'feishu'] as const)
+    ...(Object.keys(titles) as ConnectorPlatform[])
       .filter((platform) => eligible.includes(platform))
       .map((platform) => ({ value: platform, label: titles[platform] })),
   ];

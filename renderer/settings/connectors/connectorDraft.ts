@@ -1,4 +1,4 @@
-import type { ConnectorSecrets } from '../../../bridge';
+import { CONNECTOR_SECRET_FIELDS, type ConnectorSecrets } from '../../../bridge';
 import {
   CONNECTOR_PLATFORMS,
   type ConnectorPlatform,
@@ -42,11 +42,19 @@ export function pendingSecret(draft: ConnectorDraft, platform: ConnectorPlatform
 }
 
 export function resolvePendingSecrets(draft: ConnectorDraft): ConnectorSecrets {
-  return {
-    feishuAppSecret: pendingSecret(draft, 'feishu'),
-    telegramBotToken: pendingSecret(draft, 'telegram'),
-  };
+  return Object.fromEntries(
+    CONNECTOR_PLATFORMS.map((platform) => [
+      CONNECTOR_SECRET_FIELDS[platform],
+      pendingSecret(draft, platform),
+    ]),
+  );
 }
+
+/** What is edited on the card of each platform, beside its secret and its list. */
+const EDITED: Record<ConnectorPlatform, (settings: ConnectorSettings) => unknown> = {
+  feishu: ({ feishu: { appId = '', domain } }) => [appId, domain],
+  telegram: () => null,
+};
 
 /** Whether there is something to save. The switches are stored by themselves. */
 export function hasConnectorChanges(
@@ -54,21 +62,13 @@ export function hasConnectorChanges(
   stored: ConnectorSettings | undefined,
   draft: ConnectorDraft,
 ): boolean {
-  const comparable = ({ feishu, push, allowlist }: ConnectorSettings) => {
-    const switches = [
-      push.scheduledTaskCompleted,
-      push.mediaTaskCompleted,
-      push.approvalGatePending,
-      push.orchestratorRunFinished,
-    ];
-    return JSON.stringify([
-      feishu.appId ?? '',
-      feishu.domain,
-      switches,
-      allowlist.feishu,
-      allowlist.telegram,
+  // Merged records have their keys in one order.
+  const comparable = (settings: ConnectorSettings) =>
+    JSON.stringify([
+      CONNECTOR_PLATFORMS.map((platform) => EDITED[platform](settings)),
+      settings.push,
+      settings.allowlist,
     ]);
-  };
   const edited = withDraftedAllowlists(mergeConnectorSettings(working), draft);
   return (
     comparable(edited) !== comparable(mergeConnectorSettings(stored)) ||

@@ -1,8 +1,10 @@
 import { useRef, useState } from 'react';
+import { toConnectorTest } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import {
   type ConnectorPlatform,
   type ConnectorSettings,
+  isConnectorSet,
   mergeConnectorSettings,
 } from '../../../common/settings';
 import { useTranslation } from '../../language';
@@ -26,7 +28,7 @@ export function usePlatform(platform: ConnectorPlatform, { localSettings, setLoc
   const preview = status?.credentialPreviews?.[platform];
   const secret = pendingSecret(draft, platform);
   const hasSecret = Boolean(secret || preview || connectors[platform].credentialsConfigured);
-  const hasCredentials = hasSecret && (platform !== 'feishu' || Boolean(connectors.feishu.appId?.trim()));
+  const hasCredentials = hasSecret && isConnectorSet(connectors, platform);
 
   function show(next: Result): Result {
     latest.current = next;
@@ -35,13 +37,7 @@ export function usePlatform(platform: ConnectorPlatform, { localSettings, setLoc
   }
 
   async function tryCredentials(): Promise<Result> {
-    const { appId = '', domain } = connectors.feishu;
-    const answer = await appBridge.connector.testPlatform({
-      platform,
-      ...(platform === 'feishu'
-        ? { feishu: { appId, appSecret: secret ?? '', domain } }
-        : { telegram: { botToken: secret ?? '' } }),
-    });
+    const answer = await appBridge.connector.testPlatform(toConnectorTest(platform, connectors, secret));
     if (!answer.success) return { verdict: 'failed', reason: answer.error || t('settings.validationFailed') };
     const { label } = answer.data;
     return { verdict: 'passed', reason: t('settings.connectors.validationSuccessWithLabel', { label }) };

@@ -1,5 +1,9 @@
-import { useEffect } from 'react';
-import type { ConnectorSettings } from '../../../common/settings';
+import { type ComponentType, useEffect } from 'react';
+import {
+  CONNECTOR_PLATFORMS,
+  type ConnectorPlatform,
+  type ConnectorSettings,
+} from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { FieldGroup, Select, TextField } from '../../widgets';
 import { PlatformCard } from '../connectors/PlatformCard';
@@ -9,6 +13,11 @@ import { useConnectorsStore } from '../connectors/useConnectorsStore';
 import { usePlatform } from '../connectors/usePlatform';
 import type { SectionProps } from './SectionProps';
 import '../connectors/connectors.css';
+
+const CARDS: Record<ConnectorPlatform, ComponentType<SectionProps>> = {
+  feishu: FeishuCard,
+  telegram: TelegramCard,
+};
 
 /** The chat programs through which the studio can be reached. */
 export function ConnectorsSection(props: SectionProps) {
@@ -27,8 +36,10 @@ export function ConnectorsSection(props: SectionProps) {
 
   return (
     <>
-      <FeishuCard {...props} />
-      <TelegramCard {...props} />
+      {CONNECTOR_PLATFORMS.map((platform) => {
+        const Card = CARDS[platform];
+        return <Card key={platform} {...props} />;
+      })}
       <PushCard {...props} />
     </>
   );

@@ -1,16 +1,29 @@
-import { type AppSettings, withAgentConfig } from '../../../common/settings';
+import { getAgentDefinition } from '../../../common/instructions';
+import { type AppSettings, ownInstructionsOf, withAgentConfig } from '../../../common/settings';
 import { t } from '../../language';
 import { useSettingsStore } from './useSettingsStore';
 
-/** Keeps what the user has set for an agent; without a `config` the agent works as it comes again. */
+type AgentConfig = NonNullable<AppSettings['agentConfigs']>[string];
+
+/**
+ * Keeps what the user has set for an agent; without a `config` the agent works as it comes again. Instructions are taken
+ * for changes of the built-in ones as they are now, but for a copy of an earlier version, and one that comes back
+ * `asItWas`.
+ */
 export async function saveAgentConfig(
   agentId: string,
-  config: NonNullable<AppSettings['agentConfigs']>[string] | undefined,
+  config: AgentConfig | undefined,
+  { asItWas = false } = {},
 ): Promise<void> {
   const { settings, saveSettings } = useSettingsStore.getState();
   if (!settings) throw new Error(t('common.loadFailed'));
+  const own = ownInstructionsOf(settings.agentConfigs, agentId);
+  const isOlder = own && own.base === undefined;
+  const base =
+    config?.instructions && !isOlder ? getAgentDefinition(agentId)?.defaultInstructions : undefined;
+  const kept = config && !asItWas ? { ...config, base } : config;
   await saveSettings(
-    { ...settings, agentConfigs: withAgentConfig(settings.agentConfigs, agentId, config) },
+    { ...settings, agentConfigs: withAgentConfig(settings.agentConfigs, agentId, kept) },
     settings,
   );
 }

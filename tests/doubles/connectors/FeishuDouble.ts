@@ -7,6 +7,7 @@ interface Written {
   text: string;
   /** Ben, unless somebody else writes. */
   openId?: string;
+  /** A group. Without one the chat is that with its sender. */
   chatId?: string;
   messageId?: string;
   mentions?: { key: string; name: string }[];
@@ -81,7 +82,8 @@ export class FeishuDouble extends Double {
   }
 
   /** Somebody writes to the application. Answers the id of the message. */
-  write({ text, openId = this.ben, chatId = 'oc_ben', messageId = randomUUID(), mentions }: Written): string {
+  write({ text, openId = this.ben, chatId, messageId = randomUUID(), mentions }: Written): string {
+    const privateChat = openId === this.ben ? 'oc_ben' : `oc_${openId}`;
     const event = {
       schema: '2.0',
       header: { event_type: 'im.message.receive_v1', event_id: randomUUID() },
@@ -89,7 +91,8 @@ export class FeishuDouble extends Double {
         sender: { sender_id: { open_id: openId } },
         message: {
           message_id: messageId,
-          chat_id: chatId,
+          chat_id: chatId ?? privateChat,
+          chat_type: chatId ? 'group' : 'p2p',
           create_time: String(Date.now()),
           message_type: 'text',
           content: JSON.stringify({ text }),

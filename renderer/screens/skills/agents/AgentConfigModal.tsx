@@ -1,7 +1,7 @@
 import { Maximize2, Minimize2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../../common/errors';
-import type { AgentDefinition } from '../../../../common/instructions';
+import { type AgentDefinition, mergeInstructions } from '../../../../common/instructions';
 import { agentConfigOf, hasFixedInstructions, ownInstructionsOf } from '../../../../common/settings';
 import { hearTyping, MarkdownEditor } from '../../../editors';
 import { useTranslation } from '../../../language';
@@ -27,11 +27,14 @@ export function AgentConfigModal({
   const [typed, setTyped] = useState<string>();
   const latest = useRef(typed);
   /** What the last reset has taken away. */
-  const [before, setBefore] = useState<string>();
+  const [before, setBefore] = useState<Parameters<typeof saveAgentConfig>[1]>();
   const [failure, setFailure] = useState<string>();
   const [isExpanded, setExpanded] = useState(false);
 
-  const stored = ownInstructionsOf(configs, id) ?? defaultInstructions;
+  const own = ownInstructionsOf(configs, id);
+  /** A copy of an earlier version doesn't say what in it is the user's. */
+  const isOlder = own !== undefined && own.base === undefined;
+  const stored = mergeInstructions(own, defaultInstructions);
   const text = typed ?? stored;
   /** An emptied editor still has a line. */
   const isEmpty = text.trim() === '';
@@ -41,9 +44,12 @@ export function AgentConfigModal({
     setTyped(next);
   }
 
-  async function keep(change: Parameters<typeof saveAgentConfig>[1]): Promise<boolean> {
+  async function keep(
+    change: Parameters<typeof saveAgentConfig>[1],
+    options?: { asItWas: boolean },
+  ): Promise<boolean> {
     try {
-      await saveAgentConfig(id, change);
+      await saveAgentConfig(id, change, options);
       setFailure(undefined);
       return true;
     } catch (error) {
@@ -74,10 +80,19 @@ export function AgentConfigModal({
 
   async function reset() {
     hearTyping();
-    const replaced = latest.current ?? stored;
+    const instructions = latest.current ?? stored;
+    const replaced = {
+      ...agentConfigOf(configs, id),
+      instructions,
+      base: isOlder ? undefined : defaultInstructions,
+    };
     if (!(await keep(undefined))) return;
     type(undefined);
-    setBefore(replaced === defaultInstructions ? undefined : replaced);
+    setBefore(instructions.trim() && instructions !== defaultInstructions ? replaced : undefined);
+  }
+
+  async function undoReset() {
+    if (await keep(before, { asItWas: true })) setBefore(undefined);
   }
 
   return (
@@ -104,7 +119,7 @@ export function AgentConfigModal({
             </Button>
           )}
           {before !== undefined && typed === undefined && (
-            <Button tone="quiet" onClick={() => type(before)}>
+            <Button tone="quiet" onClick={() => void undoReset()}>
               {t('settings.agentUndoReset')}
             </Button>
           )}
@@ -131,6 +146,7 @@ export function AgentConfigModal({
           {t(isExpanded ? 'settings.agentCollapseEditor' : 'settings.agentExpandEditor')}
         </Button>
       </div>
+      {isOlder && <Notice>{t('settings.agentOlderCopy')}</Notice>}
       {failure && <Notice tone="danger">{failure}</Notice>}
       <div className="agent-dialog__text">
         <MarkdownEditor content={text} readOnly={isFixed} onChange={type} />
