@@ -67,7 +67,8 @@ export default {
       mayBePaid:
         'Not ordered again: {{count}}. Their last orders brought nothing but may be paid for. To make them again, retry in the node',
     },
-    makeFirst: 'Not ordered. First make {{names}}',
+    makeFirst:
+      'Not ordered. First make {{names}} (not made yet, or marked “Changed since”), or this one will have to be made again',
     makeAnyway: 'Generate anyway',
     regenerateConfirm: 'This will clear all canvas data and cannot be undone. Continue?',
     deleteNodesConfirm: 'Delete {{count}} selected node(s)? "Undo" brings them back.',

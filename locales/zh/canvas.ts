@@ -65,7 +65,7 @@ export default {
         '已触发 {{submitted}}，运行中跳过 {{generating}}，不可执行 {{notRunnable}}，已成功跳过 {{succeeded}}，失败 {{failed}}',
       mayBePaid: '{{count}} 个上次下单后没有结果，可能已经计费，这次没有下单。要重做，请在节点中重试',
     },
-    makeFirst: '没有下单：请先完成{{names}}',
+    makeFirst: '没有下单：请先完成{{names}}（还没有生成，或标着“内容已改”），否则这一个之后还要重做',
     makeAnyway: '仍然生成',
     regenerateConfirm: '此操作将清空所有画布数据，不可撤销。确定继续吗？',
     deleteNodesConfirm: '确定删除选中的 {{count}} 个节点吗？可用“撤销”恢复。',

@@ -1,6 +1,7 @@
 import {
   type CanvasEnvelope,
   collectCanvasEdges,
+  hasShots,
   listRemovedShots,
   shotNeedsFirstFrame,
   shotOfLink,
@@ -58,8 +59,10 @@ export function checkCanvasIntegrity({
   const assets = readPlannedAssets(assetsPrompts ?? '').filter(({ shotId }) => !removed.has(shotId));
   const canvas = readCanvasShots(document);
   const isTalkingHead = normalizeProjectType(projectType?.trim().toLowerCase()) === 'talking-head';
+  const isPlanned = hasShots(document) || storyboard !== undefined || assetsPrompts !== undefined;
   return [
-    ...checkTexts(storyboard, assetsPrompts),
+    // A picture book has neither of them.
+    ...(isPlanned ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, isTalkingHead ? planned : [])),
     ...checkFirstFrames(canvas, assets),
