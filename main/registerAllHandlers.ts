@@ -62,7 +62,7 @@ import {
 import { registerSkillMarketplaceHandlers } from './skills';
 import { registerSfxHandlers } from './sounds';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
-import { registerMediaTaskHandlers } from './tasks';
+import { registerMediaTaskHandlers, taskQueueService } from './tasks';
 import { type ResolveMcpServices, registerMcpHandlers, registerResolveMcpHandlers } from './toolServers';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 import { registerWebMediaHandlers } from './webMedia';
@@ -88,7 +88,11 @@ export function registerAllHandlers({
   connectors,
 }: HandlerServices): void {
   registerProjectHandlers(projects);
-  registerSettingsHandlers(refreshObserverModel);
+  registerSettingsHandlers(() => {
+    // They may name another gateway now.
+    taskQueueService.endRests();
+    return refreshObserverModel();
+  });
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
   registerAssetHandlers();
   registerWebMediaHandlers();

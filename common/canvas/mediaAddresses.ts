@@ -1,4 +1,6 @@
 import { ASSET_EXTENSIONS } from '../assets';
+import { textOf } from '../json';
+import { AI_RESULT_FIELDS } from './nodes/kinds';
 
 /** How a canvas names its media: as files of projects, and in the copy that others see as objects of the cloud storage. */
 type MediaScheme = 'asset' | 'oss';
@@ -29,6 +31,19 @@ export function mediaAddressPattern(scheme: MediaScheme): RegExp {
 /** Each address in the JSON text of a canvas or node once, in the order of the text. */
 export function findMediaAddresses(text: string, scheme: MediaScheme): string[] {
   return [...new Set(text.match(mediaAddressPattern(scheme)))];
+}
+
+/** Where nodes keep the address of what they show. */
+const SHOWN_FIELDS: ReadonlySet<string> = new Set([
+  ...Object.values(AI_RESULT_FIELDS),
+  'imageUrl',
+  'videoUrl',
+  'audioUrl',
+]);
+
+/** What a node shows itself, and not only refers to. */
+export function shownMedia(data: Record<string, unknown>): string[] {
+  return [...SHOWN_FIELDS].flatMap((field) => textOf(data[field]) || []);
 }
 
 /** An address that is not in the table stays as it is. */

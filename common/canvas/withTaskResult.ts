@@ -1,4 +1,5 @@
 import type { NodeResultFields } from '../generation/kinds';
+import type { ModelExchange } from '../tasks';
 import type { CanvasNode } from './CanvasDocument';
 import { nodeHasResult } from './nodes/kinds';
 
@@ -6,6 +7,8 @@ import { nodeHasResult } from './nodes/kinds';
 export interface NodeResult extends NodeResultFields {
   status: 'done' | 'error' | 'cancelled' | 'idle';
   errorMessage?: string;
+  /** The service did not know the ordered model: the node goes on with the other, unless another was picked since. */
+  otherModel?: ModelExchange;
   /** The order was undone: status and message are those from before it. */
   isTakenBack?: true;
   /** The id of the task: a medium that is made again keeps its address. */
@@ -27,7 +30,7 @@ export function takesResult({ type, data }: CanvasNode, { status, isTakenBack }:
  * beside it.
  */
 export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode {
-  const { status, errorMessage, isTakenBack, ...fields } = result;
+  const { status, errorMessage, isTakenBack, otherModel, ...fields } = result;
   const { orderedFrom, ...kept } = node.data;
   if (isTakenBack) return { ...node, data: { ...kept, status, ...(errorMessage && { errorMessage }) } };
   if (status === 'error') {
@@ -40,6 +43,7 @@ export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode
   const data: CanvasNode['data'] = { ...kept, ...Object.fromEntries(made), status };
   delete data.errorMessage;
   if (status === 'done') {
+    if (otherModel && data.model === otherModel.ordered) data.model = otherModel.taken;
     // What came another way, such as a sound of the library, was made from nothing here.
     if (orderedFrom) data.madeFrom = orderedFrom;
     else delete data.madeFrom;

@@ -1,6 +1,9 @@
 import { explainTaskError, VOICES_MISSING } from '../tasks/explainTaskError';
 import type { Translate } from '../text';
 
+/** Ends a talk while the account gives no key, and there is no other. */
+export const ACCOUNT_DOWN = 'The service of the account does not answer';
+
 /** What only the settings can mend, with the words for it. */
 const FAULTS_OF_SETTINGS: readonly [fault: RegExp, text: string][] = [
   [/gateway (?:answered HTTP |reported an error \()401\b/, 'failures.keyRefused'],
@@ -21,6 +24,7 @@ export function explainModelError(error: string, translate: Translate): string {
   if (error.includes(VOICES_MISSING)) return explainTaskError(error, translate);
   const [, status = '', isRefused, reason = ''] =
     /gateway (?:answered HTTP |reported an error \()(\d+)\)?(, a refusal)?(?:: (.*))?/s.exec(error) ?? [];
+  if (error.includes(ACCOUNT_DOWN)) return translate('failures.accountDown');
   const fault = faultOfSettings(error);
   if (fault) return translate(fault, { message: error });
   if (!isRefused && /^(408|429|5..)$/.test(status)) return translate('failures.late', { message: error });

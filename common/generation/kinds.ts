@@ -93,7 +93,7 @@ export const GENERATION_KINDS = {
     busyText: '该节点已有进行中的视频任务',
     node: {
       types: ['aiVideo', 'digitalHuman', 'aiVideoUpscale', 'ltxDirector', 'quorvelStudio'],
-      fieldsOf: fileIn('resultVideoUrl'),
+      fieldsOf: withLength(fileIn('resultVideoUrl')),
       event: 'onAiVideoPatched',
     },
     isRemoteJob: true,
@@ -124,11 +124,20 @@ function fileIn(field: 'resultImageUrl' | 'resultVideoUrl' | 'resultAudioPath') 
   };
 }
 
+type ReadFields = (result: Record<string, unknown>) => NodeResultFields | undefined;
+
 function soundOf(result: Record<string, unknown>): NodeResultFields | undefined {
-  const file = fileIn('resultAudioPath')(result);
-  const { duration } = result;
-  const isMeasured = typeof duration === 'number' && duration > 0;
-  return file && { ...file, ...(isMeasured && { resultDuration: duration }) };
+  return withLength(fileIn('resultAudioPath'))(result);
+}
+
+/** With its length, where that was measured. */
+function withLength(read: ReadFields): ReadFields {
+  return (result) => {
+    const file = read(result);
+    const { duration } = result;
+    const isMeasured = typeof duration === 'number' && duration > 0;
+    return file && { ...file, ...(isMeasured && { resultDuration: duration }) };
+  };
 }
 
 function isFilled(value: unknown): value is string {

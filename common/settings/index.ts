@@ -7,3 +7,4 @@ export { mergeChanges } from './mergeChanges';
 export * from './models';
 export * from './ownGateway';
 export type { PreflightReport, ProbeResult } from './Preflight';
+export { saysModelIsUnknown } from './unknownModel';

@@ -65,7 +65,8 @@ const SPECIALISTS: readonly string[] = [
   AI_VIDEO_EDIT_MODEL,
 ];
 
-const isSpecialist = (id: string) => SPECIALISTS.includes(id.trim().toLowerCase());
+/** Whether a model does one thing only, which no other can do. */
+export const isSpecialist = (id: string) => SPECIALISTS.includes(id.trim().toLowerCase());
 
 /** Those of a type that can do what is usually asked of the type. */
 export function usualModelsOfType(

@@ -36,6 +36,40 @@ export function isTaskOfNode(
   return args.nodeId === nodeId && belongsTo(place, args);
 }
 
+/** Which model has taken an order in place of the ordered one. */
+export interface ModelExchange {
+  ordered: string;
+  taken: string;
+}
+
+export function modelExchangeOf({ result }: Pick<BackgroundTask, 'result'>): ModelExchange | undefined {
+  return result?.otherModel as ModelExchange | undefined;
+}
+
+/**
+ * The model that the service did not know when a task failed for that: the one of the settings, where that was tried, too.
+ * Another order would make nothing until the settings name another one.
+ */
+export function refusedModelOf({
+  status,
+  result,
+}: Pick<BackgroundTask, 'status' | 'result'>): string | undefined {
+  return status === 'failed' && result?.refusedModel ? String(result.refusedModel) : undefined;
+}
+
+/**
+ * Whether a node that failed for its model is held up: another order would be refused once more. `named` is the model that
+ * the node names now, `ofSettings` that of the settings; empty where no other can do its work.
+ */
+export function isModelStillRefused(
+  task: Pick<BackgroundTask, 'status' | 'result' | 'args'>,
+  { named, ofSettings }: { named?: string; ofSettings?: string },
+): boolean {
+  const refused = refusedModelOf(task);
+  if (!refused || (named && named !== task.args.model && named !== refused)) return false;
+  return !ofSettings || ofSettings === refused;
+}
+
 /** Whether the user has deleted a task that is still stored, for what it has paid: the lists that people see leave it out. */
 export function isDeleted({ result }: Pick<BackgroundTask, 'result'>): boolean {
   return result?.isDeleted === true;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type BackgroundTask, buildRenderOutputUrl, toMediaTaskItem } from '.';
+import { type BackgroundTask, buildRenderOutputUrl, isModelStillRefused, toMediaTaskItem } from '.';
 
 const task = (changes: Partial<BackgroundTask>): BackgroundTask => ({
   id: 't',
@@ -72,4 +72,16 @@ test.each<[Parameters<typeof buildRenderOutputUrl>, string | undefined]>([
   [['', '/projects/P/a.mp4'], undefined],
 ])('the address of a render %j', (args, url) => {
   expect(buildRenderOutputUrl(...args)).toBe(url);
+});
+
+test.each<[string, string, object, boolean]>([
+  ['the settings have no other', 'old', { named: 'old' }, true],
+  ['the settings name the same', 'old', { named: 'old', ofSettings: 'old' }, true],
+  ['that of the settings was refused, too', 'new', { named: 'old', ofSettings: 'new' }, true],
+  ['the settings name another one since', 'new', { named: 'old', ofSettings: 'newer' }, false],
+  ['another one was picked for the node', 'new', { named: 'picked', ofSettings: 'new' }, false],
+])('a node is held up for its model: %s', (_case, refusedModel, now, isHeldUp) => {
+  const failed = task({ status: 'failed', args: { model: 'old' }, result: { refusedModel } });
+  expect(isModelStillRefused(failed, now)).toBe(isHeldUp);
+  expect(isModelStillRefused({ ...failed, result: {} }, now)).toBe(false);
 });

@@ -3,6 +3,8 @@ import {
   type BackgroundTask,
   isMediaQueueTaskType,
   isPollTimeoutError,
+  type ModelExchange,
+  modelExchangeOf,
   type TaskType,
 } from './BackgroundTask';
 import { buildRenderOutputUrl } from './renderOutputUrl';
@@ -32,6 +34,10 @@ export interface MediaTaskItem {
     reportUrl?: string;
   };
   error?: string;
+  /** The service did not know the ordered model: the node goes on with this one. */
+  otherModel?: ModelExchange;
+  /** The user's own gateway has paid for it, since the account's service did not answer. */
+  ownGatewayPaid?: true;
   progress?: number;
   /** Whether the remote job may still be asked for, after time ran out. */
   canResumePoll: boolean;
@@ -78,6 +84,8 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
     analysisText: text(result.analysis),
     ...(isBreakdown && { vudeziMeta: breakdownOf(task) }),
     error: errorOfTask(task),
+    ...(modelExchangeOf(task) && { otherModel: modelExchangeOf(task) }),
+    ...(result.ownGatewayPaid === true && { ownGatewayPaid: true }),
     progress: task.progress,
     canResumePoll: generationKindOf(type)?.isRemoteJob === true && canResumePoll(task),
     ...(mayBePaid(task) && { mayBePaid: true }),

@@ -1,4 +1,5 @@
 import type { Translate } from '../text';
+import type { MediaTaskItem } from './MediaTaskItem';
 
 /** The few texts of an error that also say how a task has ended, with the words for the user. */
 const ENDS: Readonly<Record<string, string>> = {
@@ -19,6 +20,15 @@ const FAILURE = /^[\w ]+ generation failed$/;
 export const VOICES_MISSING = 'Please enter the voices of your service in Settings';
 const NO_VOICE = new RegExp(`${VOICES_MISSING}: (.*)`, 's');
 const NO_MODEL = /^Please configure a [\w ]+ model in Settings/;
+
+/** What a list says under the name of a task: why it has failed, or waits, or that another gateway has paid for it. */
+export function noteOfTask(
+  { error, ownGatewayPaid }: Pick<MediaTaskItem, 'error' | 'ownGatewayPaid'>,
+  translate: Translate,
+): string | undefined {
+  if (error) return explainTaskError(error, translate);
+  return ownGatewayPaid && translate('failures.ownGatewayPays');
+}
 
 /** The error of a task in the user's language. What a service has said of itself stays in its own words. */
 export function explainTaskError(error: string, translate: Translate): string {

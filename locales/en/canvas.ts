@@ -69,7 +69,7 @@ export default {
     left: {
       line: '{{names}}: {{reason}}.',
       count: '{{count}} media',
-      separator: ' ',
+      separator: ' · ',
       empty: 'words, a picture or a voice are missing. Fill them in on the canvas, or delete the node',
       unanswered:
         'the last order had no answer, and may be paid for. To order again, use the button of the node on the canvas',
@@ -78,7 +78,8 @@ export default {
       refused: 'refused by the service{{reason}}. Change the content, or the model',
       waits: 'to be made after {{names}}',
     },
-    makeFirst: 'Not ordered. First make {{names}}',
+    makeFirst:
+      'Not ordered. First make {{names}} (not made yet, or marked “Changed since”), or this one will have to be made again',
     makeAnyway: 'Generate anyway',
     regenerateConfirm:
       'This clears the whole canvas. “Undo” brings everything back while this canvas stays open. Continue?',

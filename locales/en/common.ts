@@ -67,6 +67,9 @@ export default {
     storageSignedOut: 'This needs cloud storage: sign in, then try again',
     accountSignedOut:
       'Waiting for the account that paid for this: sign in to it. To do without, cancel and generate again, which is charged again',
+    noMoreOrders: 'The service takes no more orders just now. This goes on by itself',
+    accountDown: 'The account service does not answer. Try again later',
+    ownGatewayPays: 'The account service does not answer: your own gateway pays for this',
     accountSilent: 'Waiting for the account service, which does not answer. This goes on by itself',
     gatewayKeyGone:
       'Waiting for the gateway that took this order: enter its address and key in the settings again ({{message}})',

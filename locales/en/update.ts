@@ -37,7 +37,7 @@ export default {
       total: ' ({{count}} total)',
       failed: 'Upload failed',
     },
-    chatHistoryDesc: 'Sent to your account',
+    chatHistoryDesc: 'Sends all chats on this computer, also those of other accounts, to your account',
     uploading: 'Uploading...',
     armsMonitoring: 'ARMS Monitoring',
     armsMonitoringDesc: 'Reports crashes and errors',

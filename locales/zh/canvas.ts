@@ -76,7 +76,7 @@ export default {
       refused: '服务不接受它{{reason}}。请改它的内容，或换一个模型',
       waits: '要等{{names}}先做好',
     },
-    makeFirst: '没有下单：请先完成{{names}}',
+    makeFirst: '没有下单：请先完成{{names}}（还没有生成，或标着“内容已改”），否则这一个之后还要重做',
     makeAnyway: '仍然生成',
     regenerateConfirm: '这会清空整个画布。只要画布还开着，“撤销”就能把一切找回来。确定继续吗？',
     deleteNodesConfirm: '确定删除选中的 {{count}} 个节点吗？可用“撤销”恢复。',

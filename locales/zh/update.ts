@@ -37,7 +37,7 @@ export default {
       total: '（共 {{count}} 个）',
       failed: '上传失败',
     },
-    chatHistoryDesc: '上传到你的账号',
+    chatHistoryDesc: '把这台电脑上的全部对话上传到你的账号，包括其他账号的对话',
     uploading: '上传中...',
     armsMonitoring: 'ARMS 监控',
     armsMonitoringDesc: '崩溃与错误上报',

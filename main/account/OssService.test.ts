@@ -86,6 +86,27 @@ test('credentials are fetched once for all who ask, and renewed when five minute
   expect(calls()).toBe(before + 2);
 });
 
+test('credentials are renewed after half of their time; until then the old ones do while the service is out of order', async () => {
+  stsCredentialManager.invalidate();
+  doubles.storage.credentialMinutes = 60;
+  const first = await stsCredentialManager.getCredentials();
+  const after = async (minutes: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+    const before = calls();
+    const answer = await stsCredentialManager.getCredentials().catch((error) => error);
+    const isFirst = answer === first;
+    vi.useRealTimers();
+    return [isFirst, calls() - before];
+  };
+  expect(await after(29)).toEqual([true, 0]);
+  doubles.hosted.fail({ path }, { status: 500, json: { error: 'out of order' }, times: 2 });
+  expect(await after(31)).toEqual([true, 1]);
+  expect(await after(31)).toEqual([true, 0]);
+  // Too late for them.
+  expect(await after(56)).toEqual([false, 1]);
+  expect(await after(56)).toEqual([false, 1]);
+});
+
 test('signed out nothing is asked for, and a type that models cannot read is refused', async () => {
   await expect(new OssService().uploadImage('/tmp/a.gif')).rejects.toThrow(
     'Unsupported file extension: .gif',

@@ -14,20 +14,23 @@ export interface StsCredentials {
   endpoint?: string;
 }
 
-/** It belongs to an account, and this version has none. */
-class NoCloudStorage extends Error {
+/** It belongs to an account: nobody is signed in, or this version has none. */
+export class NoCloudStorage extends Error {
   readonly code = 'NO_CLOUD_STORAGE';
-
-  constructor() {
-    super('This version has no cloud storage');
-  }
 }
 
 const STS_EXPIRY_MARGIN_MS = 300_000;
+const PAUSE_AFTER_FAILURE_MS = 30_000;
 
-/** Keeps the storage credentials of the signed-in account and renews them shortly before they expire. */
+interface Kept {
+  credentials: StsCredentials;
+  /** When they have lost half of their time: an address that they sign ends with them, and services queue for long. */
+  renewAt: number;
+}
+
+/** Keeps the storage credentials of the signed-in account, and renews them in time. */
 export class StsCredentialManager {
-  private cached: StsCredentials | undefined;
+  private cached: Kept | undefined;
   private refreshPromise: Promise<StsCredentials> | undefined;
 
   constructor() {
@@ -35,12 +38,23 @@ export class StsCredentialManager {
   }
 
   async getCredentials(): Promise<StsCredentials> {
-    if (!hasHostedService()) throw new NoCloudStorage();
+    if (!hasHostedService()) throw new NoCloudStorage('This version has no cloud storage');
     const { loggedIn } = await supabaseAuthService.getCurrentSession();
-    if (!loggedIn) throw new Error('Sign in to enable cloud storage');
-    if (this.cached && Date.now() <= Date.parse(this.cached.expiration) - STS_EXPIRY_MARGIN_MS)
-      return this.cached;
-    return this.refreshPromise ?? this.fetch();
+    if (!loggedIn) throw new NoCloudStorage('Sign in to enable cloud storage');
+    const { cached } = this;
+    const isFresh = cached && Date.now() < cached.renewAt;
+    if (isFresh) return cached.credentials;
+    const renewal = this.refreshPromise ?? this.fetch();
+    const lastsOn = cached && Date.now() <= latestRenewal(cached.credentials);
+    return lastsOn ? renewal.catch(() => this.keepFor(cached)) : renewal;
+  }
+
+  /** The old ones serve on when an early renewal fails, unless the account has changed meanwhile. */
+  private async keepFor(cached: Kept): Promise<StsCredentials> {
+    if (this.cached !== cached) return this.getCredentials();
+    const soon = Date.now() + PAUSE_AFTER_FAILURE_MS;
+    cached.renewAt = Math.min(soon, latestRenewal(cached.credentials));
+    return cached.credentials;
   }
 
   /** Forgets the credentials, and those that are on their way. */
@@ -52,7 +66,7 @@ export class StsCredentialManager {
   private fetch(): Promise<StsCredentials> {
     const fetching = fetchCredentials()
       .then((credentials) => {
-        if (this.refreshPromise === fetching) this.cached = credentials;
+        if (this.refreshPromise === fetching) this.cached = { credentials, renewAt: renewalOf(credentials) };
         return credentials;
       })
       .finally(() => {
@@ -61,6 +75,14 @@ export class StsCredentialManager {
     this.refreshPromise = fetching;
     return fetching;
   }
+}
+
+const latestRenewal = ({ expiration }: StsCredentials) => Date.parse(expiration) - STS_EXPIRY_MARGIN_MS;
+
+/** Counted from now, when they have arrived. */
+function renewalOf(credentials: StsCredentials): number {
+  const now = Date.now();
+  return Math.min((now + Date.parse(credentials.expiration)) / 2, latestRenewal(credentials));
 }
 
 async function fetchCredentials(): Promise<StsCredentials> {

@@ -16,6 +16,7 @@ import {
   type Workspace,
 } from '../../platform/agents';
 import { buildLanguageRule } from '../instructions';
+import { readProjectById, updateProject } from '../projects';
 import { mainLanguage } from '../requests';
 import { appendPromptSuffix, getVoiceCatalogPromptSuffix } from '../settings';
 import {
@@ -129,7 +130,13 @@ function commonOf(
     async model({ requestContext }) {
       const config = getCurrentLlmConfig();
       const model = requestContext.text('composerModel') ?? (await settings())?.model ?? config.model;
-      return buildModelEndpoint({ ...config, model });
+      const projectId = requestContext.text('projectId');
+      return buildModelEndpoint({ ...config, model }, async (refused) => {
+        // Picked for another gateway: composer and later talks go by the settings.
+        if (projectId && (await readProjectById(projectId))?.chatModel?.trim() === refused) {
+          await updateProject({ projectId, updates: { chatModel: '' } });
+        }
+      });
     },
   };
 }

@@ -1,6 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { ACCOUNT_DOWN } from '../../common/chat';
 import { pickModelForSetting } from '../../common/settings';
 import type { ModelEndpoint } from '../../platform/agents';
+import { supabaseAuthService } from '../account';
 import {
   resolveObserverModelId,
   setObserverModelEndpoint,
@@ -9,11 +11,14 @@ import {
 } from '../memory';
 import { gatewayUrl } from '../remote';
 import {
+  findOtherModel,
   getKnownModelSettings,
   getModelSettings,
   getSettings,
+  isAccountSilent,
   modelService,
   renewNewApiCredentials,
+  replaceUnknownModel,
   resolveNewApiCredentials,
 } from '../settings';
 
@@ -22,6 +27,16 @@ export interface LlmConfig {
   model?: string;
   key?: string;
   baseUrl?: string;
+  /** How often somebody had signed in or out by then. */
+  accountChanges?: number;
+}
+
+let accountChanges = 0;
+/** Also the model that condenses talks goes by the account of this moment. */
+function followAccount(): void {
+  accountChanges += 1;
+  // Once all others have heard of it, too.
+  setImmediate(() => void refreshAgentLlmConfig());
 }
 
 let defaultLlmConfig: LlmConfig = {};
@@ -55,6 +70,8 @@ export async function refreshAgentLlmConfig(): Promise<LlmConfig> {
 }
 
 async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
+  supabaseAuthService.onAccountChange(followAccount);
+  const known = { accountChanges };
   try {
     const [newApi, credentials] = await Promise.all([getModelSettings(), resolveNewApiCredentials()]);
     const model = pickModelForSetting('chatModel', newApi, modelService.getCachedModels());
@@ -62,10 +79,10 @@ async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
     if (!baseUrl.trim() || !credentials.apiKey.trim()) {
       console.warn('LLM config incomplete — baseUrl or apiKey is missing');
     }
-    return { model, key: credentials.apiKey, baseUrl };
+    return { model, key: credentials.apiKey, baseUrl, ...known };
   } catch (error) {
     console.error('Failed to read LLM settings:', error);
-    return {};
+    return known;
   }
 }
 
@@ -88,20 +105,59 @@ function takeObserverModel(newApi: Awaited<ReturnType<typeof getModelSettings>>)
   return id;
 }
 
-/** Where a model is asked. The address is empty while no gateway is set up. */
-export function buildModelEndpoint({ model = '', key = '', baseUrl = '' }: LlmConfig): ModelEndpoint {
-  return {
-    id: toCustomModelId(model),
-    url: addressOf(baseUrl),
-    apiKey: key,
+/**
+ * Where a model is asked. The address is empty while no gateway is set up. Once somebody has signed in or out, it is the one
+ * of that moment. `onUnknown` hears of a model that the gateway does not know.
+ */
+export function buildModelEndpoint(
+  config: LlmConfig,
+  onUnknown?: (model: string) => Promise<void>,
+): ModelEndpoint {
+  let present = config;
+  const asked = () => {
+    const { model = '', key: apiKey = '', baseUrl = '' } = present;
+    return { key: 'chatModel' as const, model, gateway: { baseUrl, apiKey } };
+  };
+  function take(changed: LlmConfig): true {
+    present = changed;
+    Object.assign(endpoint, toEndpoint(changed));
+    return true;
+  }
+  const endpoint: ModelEndpoint = {
+    ...toEndpoint(config),
     async renewKey(refused) {
-      const present = await renewNewApiCredentials(refused);
-      return { url: addressOf(present.baseUrl), apiKey: present.apiKey };
+      const renewed = await renewNewApiCredentials(refused);
+      return { url: addressOf(renewed.baseUrl), apiKey: renewed.apiKey };
+    },
+    async follow() {
+      const isOther = present.accountChanges !== undefined && present.accountChanges !== accountChanges;
+      if (isOther) {
+        const now = await refreshAgentLlmConfig();
+        const isSamePlace = addressOf(now.baseUrl) === addressOf(present.baseUrl);
+        const config = isSamePlace ? { ...now, model: present.model } : now;
+        // The address alone opens nothing.
+        take(config.key ? config : { ...config, baseUrl: '' });
+      }
+      if (!present.key && isAccountSilent()) throw new Error(ACCOUNT_DOWN);
+      const model = await replaceUnknownModel(asked());
+      return model ? take({ ...present, model }) : isOther;
+    },
+    async replaceModel(words) {
+      const refused = asked();
+      const model = await findOtherModel(refused, words);
+      if (model === undefined) return undefined;
+      await onUnknown?.(refused.model);
+      return model !== '' && take({ ...present, model });
     },
   };
+  return endpoint;
 }
 
-function addressOf(baseUrl: string): string {
+function toEndpoint({ model = '', key = '', baseUrl }: LlmConfig) {
+  return { id: toCustomModelId(model), url: addressOf(baseUrl), apiKey: key };
+}
+
+function addressOf(baseUrl = ''): string {
   return gatewayUrl(baseUrl, '/v1');
 }
 

@@ -1,6 +1,7 @@
 import {
   type CanvasEnvelope,
   collectCanvasEdges,
+  hasShots,
   listRemovedShots,
   readRemovedMedia,
   shotNeedsFirstFrame,
@@ -62,8 +63,10 @@ export function checkCanvasIntegrity({
     ({ shotId, assetType }) => !removed.has(shotId) && !isRemoved(shotId, assetType),
   );
   const canvas = readCanvasShots(document);
+  const isPlanned = hasShots(document) || storyboard !== undefined || assetsPrompts !== undefined;
   return [
-    ...checkTexts(storyboard, assetsPrompts),
+    // A picture book has neither of them.
+    ...(isPlanned ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
     ...checkFirstFrames(canvas, assets, hasSpeaker),

@@ -16,10 +16,17 @@ import {
   LIP_SYNC_MODEL,
   type ModelSettingKey,
   MULTI_DIALOGUE_MODEL_ID,
+  musicModelOf,
   pickModelForSetting,
   QUORVEL_STUDIO_MODEL_ID,
 } from '../../common/settings';
-import { type BackgroundTask, isTaskOfNode, mayBePaid } from '../../common/tasks';
+import {
+  type BackgroundTask,
+  isModelStillRefused,
+  isTaskOfNode,
+  mayBePaid,
+  refusedModelOf,
+} from '../../common/tasks';
 import { isRefusedForGood } from '../../platform/agents';
 import { supabaseAuthService } from '../account';
 import { folderOf, readCanvasIn } from '../projects';
@@ -98,16 +105,25 @@ function findLostOrder(task: BackgroundTask, node: CanvasNode): HeldUp | undefin
 
 /** The service would refuse the same order again; another model, or other words, it may take. */
 function findRefusal(
-  { status, error = '', args }: BackgroundTask,
+  task: BackgroundTask,
   node: CanvasNode,
   canvas: Canvas,
   modelOf: ModelOf,
 ): HeldUp | undefined {
+  const { status, error = '', args } = task;
   if (status !== 'failed' || !args.orderedFrom) return undefined;
   const [, code, reason = code ? '' : error] = /HTTP (\d{3})\)?(?:: (.*))?$/s.exec(error) ?? [];
-  if (!isRefusedForGood(code ? Number(code) : undefined, reason)) return undefined;
-  const model = textOf(args.model)?.trim();
-  const isOther = model && model !== modelOf(node);
+  const named = textOf(node.data.model)?.trim();
+  let isOther: boolean;
+  if (refusedModelOf(task)) {
+    // Another order tries that of the settings, too.
+    const ofSettings = modelOf({ ...node, data: { ...node.data, model: '' } });
+    isOther = !isModelStillRefused(task, { named, ofSettings });
+  } else {
+    if (!isRefusedForGood(code ? Number(code) : undefined, reason)) return undefined;
+    const model = textOf(args.model)?.trim();
+    isOther = model !== undefined && model !== '' && model !== modelOf(node);
+  }
   // The task has been stored as text, which drops what is not there.
   const now = JSON.parse(JSON.stringify(sourcesOf(node.id, canvas) ?? {}));
   return isOther || !isSame(args.orderedFrom, now)
@@ -130,6 +146,7 @@ async function readModels(nodes: readonly CanvasNode[]): Promise<ModelOf> {
     if (only) return !isKnown || catalog?.some(({ id }) => id === only) ? only : undefined;
     const key = SETTINGS[kind];
     const model = textOf(data.model)?.trim() || (key ? pickModelForSetting(key, settings, catalog) : '');
+    if (!model && kind === 'aiMusic') return musicModelOf(settings);
     if (model || !key || !isKnown) return model;
     // A sound may still be found in the library, until that was tried.
     const isUntried = kind === 'aiSfx' && (data.status !== 'error' || nodeHasResult(kind, data));

@@ -7,6 +7,7 @@ import {
   errorOfTask,
   explainTaskError,
   isTaskOfNode,
+  modelExchangeOf,
   UNFINISHED,
 } from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
@@ -101,7 +102,7 @@ function resultOf(
     if (type === 'generate-reverse-prompt') return { status: 'cancelled' };
   }
   const fields = status === 'completed' ? fieldsOf(result) : undefined;
-  if (fields) return { status: 'done', ...fields, madeBy: id };
+  if (fields) return { status: 'done', ...fields, otherModel: modelExchangeOf(task), madeBy: id };
   const error = errorOfTask(task) || 'Generation failed';
   return { status: 'error', errorMessage: explainTaskError(error, translateMain) };
 }

@@ -77,6 +77,11 @@ test('missing and surplus shots, empty prompts and unreadable files are told', a
   ]);
 });
 
+test('a picture book needs no plan', async () => {
+  putCanvas([{ id: 'page', type: 'aiImage', data: { prompt: 'A hare' } }]);
+  expect(await codes()).toEqual([]);
+});
+
 test('a shot that was taken out on the canvas is not missed', async () => {
   putFile('p1', 'storyboard.md', storyboard);
   putFile('p1', 'assets-prompts.md', assets(entry('S01', 'aiVideo'), entry('S02', 'aiImage')));

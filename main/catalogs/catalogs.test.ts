@@ -85,7 +85,10 @@ test('signed out, the gallery and the storage say so without asking the backend'
   for (const channel of channels) {
     expect(await ask(channel, {})).toEqual({ success: false, error: 'Sign in to browse prompts' });
   }
-  expect(await ask('oss:getStsToken')).toEqual({ success: false, error: 'Sign in to enable cloud storage' });
+  expect(await ask('oss:getStsToken')).toEqual({
+    success: false,
+    error: '这一步要用到云存储：请先登录，再试一次',
+  });
   expect(await ask('miniClassroom:getData')).toBeNull();
   expect(doubles.hosted.seen({ path: /prompt|functions/ })).toHaveLength(before);
 });

@@ -44,3 +44,13 @@ test('an agent that speaks anew begins a paragraph, and a step that is repeated 
   expect(told).toEqual(['Busy', '', 'One', '.', 'Busy', '', '\n\nTwo', '.']);
   expect(reply).toMatchObject({ text: 'One.\n\nTwo.', reasoning: 'Whole.Whole.', gatewayTrouble: undefined });
 });
+
+test('a line before the reply comes with its first words, and never alone', () => {
+  const reply = new LiveReply({ tell: () => {} });
+  reply.preface = '> Note\n\n';
+  const say = (text: string) => reply.hear({ type: 'text-delta', runId: 'r', payload: { text } });
+  say(' ');
+  expect(reply.text).toBe(' ');
+  for (const text of ['One', ' two']) say(text);
+  expect(reply.text).toBe(' > Note\n\nOne two');
+});

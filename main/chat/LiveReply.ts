@@ -20,6 +20,8 @@ interface Followers {
 export class LiveReply {
   /** What the model has thought aloud. */
   reasoning = '';
+  /** Stands before the agent's next words. Where none come, the reply stays empty. */
+  preface = '';
   private message: GrowingReply;
   /** Where the thoughts of the model's newest step begin. */
   private stepStart = 0;
@@ -62,7 +64,15 @@ export class LiveReply {
     // An agent that was sent back to go on begins right after its own last word.
     const isContinued = this.isNewStep && chunk.type === 'text' && this.parts.at(-1)?.type === 'text';
     this.isNewStep = false;
-    this.add(isContinued ? { ...chunk, content: `\n\n${chunk.content}` } : chunk);
+    const before = (isContinued ? '\n\n' : '') + this.takePreface(chunk);
+    this.add(before ? { ...chunk, content: before + chunk.content } : chunk);
+  }
+
+  private takePreface({ type, content }: StreamChunk): string {
+    if (type !== 'text' || !content?.trim()) return '';
+    const { preface } = this;
+    this.preface = '';
+    return preface;
   }
 
   /** What does not come from the agent's stream: milestones, the user's answers. */

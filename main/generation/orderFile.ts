@@ -9,7 +9,7 @@ import { type MadeFile, OrderUnanswered } from '../remote';
 import { isLostAnswer, ServiceLocked, type TaskRunContext } from '../tasks';
 import { fetchMade } from './gateway/gatewayJobs';
 import type { GatewayOfOrder } from './gateway/gatewayOfOrder';
-import type { OrderWithoutPictures } from './gateway/withoutPictures';
+import { notesOf, type OrderNotes } from './gateway/orderNotes';
 
 /** Files that came with an answer and found no room on the disk: paid for, so a retry looks here first. */
 const kept = new Map<string, Uint8Array>();
@@ -32,9 +32,9 @@ export async function orderFile(
     file: string;
     medium: Medium;
     /** The answer of `orderAtGateway`. */
-    send(): Promise<MadeFile & { gateway: GatewayOfOrder } & OrderWithoutPictures>;
+    send(): Promise<MadeFile & { gateway: GatewayOfOrder } & OrderNotes>;
   },
-): Promise<OrderWithoutPictures> {
+): Promise<OrderNotes> {
   const write = (fill: (temporary: string) => Promise<void>) =>
     putInPlace(wanted.file, async (temporary) => {
       await fill(temporary);
@@ -48,13 +48,12 @@ export async function orderFile(
       // Better not ordered than paid for and lost with the program.
       await requireRoom(dirname(wanted.file), ROOM);
       const answer = await wanted.send();
-      const { refusedPictures } = answer;
-      const note = refusedPictures ? { refusedPictures } : {};
-      if ('url' in answer) return { url: answer.url, gateway: answer.gateway, ...note };
+      const notes = notesOf(answer);
+      if ('url' in answer) return { url: answer.url, gateway: answer.gateway, ...notes };
       try {
         // A part of the order, so that quitting waits for it: these bytes exist nowhere else.
         await write((temporary) => writeFile(temporary, answer.bytes));
-        return { file: wanted.file, ...note };
+        return { file: wanted.file, ...notes };
       } catch (error) {
         // Worth nothing, however often it is looked at.
         if (error instanceof NotAMedium) {
@@ -63,14 +62,14 @@ export async function orderFile(
         const id = randomUUID();
         kept.set(id, answer.bytes);
         for (const oldest of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(oldest);
-        return { kept: id, ...note };
+        return { kept: id, ...notes };
       }
     },
     // What was kept is gone with the program that kept it.
     ({ url, file, kept: id }) => !!url || existsSync(String(file)) || kept.has(String(id)),
   );
   const { gateway } = made as { gateway?: GatewayOfOrder };
-  const { url, file, kept: id, refusedPictures } = made as Record<string, string | undefined>;
+  const { url, file, kept: id } = made as Record<string, string | undefined>;
   if (url) {
     const { kind, medium } = wanted;
     await write((temporary) => fetchPatiently({ kind, medium, url, gateway, file: temporary, signal }, wait));
@@ -81,7 +80,7 @@ export async function orderFile(
     // Without a node the file has another name each time.
     await renameWhenFree(file, wanted.file);
   }
-  return refusedPictures ? { refusedPictures } : {};
+  return notesOf(made);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { DEFAULT_TTS_VOICES, type GatewaySettings } from '../../common/settings';
-import type { BackgroundTask } from '../../common/tasks';
+import { DEFAULT_TTS_VOICES, type GatewaySettings, LIP_SYNC_MODEL } from '../../common/settings';
+import { type BackgroundTask, refusedModelOf } from '../../common/tasks';
 import { ask } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles } from '../../tests/doubles';
 import { makeProject, putFile } from '../../tests/projects';
@@ -144,4 +144,61 @@ test('no record holds the letters of a medium', async () => {
     expect(task.status).toBe('completed');
     expect(JSON.stringify(task)).not.toContain('base64');
   }
+});
+
+test('what was planned for another gateway is made by the models of the settings, and names those that were refused', async () => {
+  const { gateway } = doubles;
+  gateway.limits = { models: ['image-2', 'speech-2', 'film-2', 'woosh-2'] };
+  await choose({ imageModel: 'image-2', ttsModel: 'speech-2', videoModel: 'film-2', sfxModel: 'woosh-2' });
+  const old = 'pixels-and-voices-1';
+  const order = async () => [
+    await end(ask('image:generate', { ...place(), prompt: 'sea', model: old, size: '64x64' })),
+    await end(ask('audio:generate', { ...place(), prompt: 'Hi', voice: 'alloy', model: old })),
+    await end(ask('video:generate', { ...place(), prompt: 'sea', model: old, width: 64, height: 64 })),
+    await end(enqueueSfxTask({ ...place(), prompt: 'rain', model: old, duration: 3 })),
+  ];
+  const before = gateway.requests.length;
+  expect((await order()).map(({ error, args, result }) => [error, args.model, result?.otherModel])).toEqual(
+    gateway.limits.models!.map((taken) => [undefined, old, { ordered: old, taken }]),
+  );
+  // Once as ordered, once with the other: neither size nor voice are blamed.
+  const orders = gateway.requests.slice(before).filter(({ method }) => method === 'POST');
+  expect(orders).toHaveLength(8);
+
+  gateway.limits = { models: [] };
+  expect((await order()).map(refusedModelOf)).toEqual(['image-2', 'speech-2', 'film-2', 'woosh-2']);
+  // Nothing else does the work of this one.
+  const talk = { ...place(), prompt: '{}', model: LIP_SYNC_MODEL, width: 64, height: 64 };
+  const refused = await end(ask('video:generate', talk));
+  expect([refused.error, refusedModelOf(refused)]).toEqual([
+    expect.stringMatching(/does not exist/),
+    LIP_SYNC_MODEL,
+  ]);
+});
+
+test('a model whose channels are down is waited for, unless the gateway has it no longer', async () => {
+  const { gateway } = doubles;
+  const busy = {
+    status: 503,
+    json: { error: { message: 'No available channel for model film-1', code: 'model_not_found' } },
+  };
+  await choose({ videoModel: 'film-2' });
+  const shoot = async () => {
+    const refusals = Array.from({ length: 4 }, () => busy);
+    gateway.answer({ path: '/v1/video/generations', body: { model: 'film-1' } }, ...refusals);
+    const wish = { ...place(), prompt: 'sea', model: 'film-1', width: 64, height: 64 };
+    return (await end(ask('video:generate', wish))).result?.otherModel;
+  };
+  gateway.models = [{ id: 'film-1', owned_by: 'doubles' }];
+  expect(await shoot()).toBeUndefined();
+  gateway.models = [{ id: 'film-2', owned_by: 'doubles' }];
+  expect(await shoot()).toEqual({ ordered: 'film-1', taken: 'film-2' });
+});
+
+test('a talking film tells how long it is; others last as long as their shot', async () => {
+  const shoot = async (model: string) => {
+    const wish = { ...place(), prompt: '{}', model, duration: 3, width: 64, height: 64 };
+    return (await end(ask('video:generate', wish))).result?.duration;
+  };
+  expect([await shoot(LIP_SYNC_MODEL), await shoot('film-1')]).toEqual([3, undefined]);
 });

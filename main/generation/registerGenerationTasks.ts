@@ -1,4 +1,5 @@
 import { taskResultAssetUrl } from '../../common/tasks';
+import { supabaseAuthService } from '../account';
 import { tellWrittenMedia } from '../projects';
 import { taskQueueService } from '../tasks';
 import { forgetUnusedOrderKeys } from './gateway/gatewayOfOrder';
@@ -12,6 +13,9 @@ import { createTextHandler, type WriteText } from './text/textTask';
 import { generateVideoHandler } from './videos/videoTasks';
 import { generateMultiDialogueHandler } from './voices/multiDialogueTask';
 import { generateVoiceCloneHandler } from './voices/voiceCloneTask';
+
+/** Another gateway may take what this one refuses for now. */
+const orderElsewhere = () => taskQueueService.endRests();
 
 /** Lets the queue make every kind of medium. Texts need the agents, whose way to write one is handed in. */
 export function registerGenerationTasks({ writeText }: { writeText?: WriteText } = {}): void {
@@ -34,6 +38,7 @@ export function registerGenerationTasks({ writeText }: { writeText?: WriteText }
     if (address) await tellWrittenMedia(address).catch(() => undefined);
   });
   taskQueueService.registerTaskCompleteHook(forgetUnusedOrderKeys);
+  supabaseAuthService.onAccountChange(orderElsewhere);
   taskQueueService.registerTaskQueuedHook((task) => {
     keepModelOf(task).catch((error) =>
       console.error('[generation] The gateway of a model is not kept:', error),

@@ -24,7 +24,8 @@ export {
   pictureTypeOf,
   talkPicturesIn,
 } from './assets/talkPictures';
-export { deleteProjectRows } from './changeProject';
+export { trueNameOf } from './assets/trueName';
+export { deleteProjectRows, updateProject } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
 export { withCanvasLock } from './files/changeFiles';

@@ -2,7 +2,15 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { secretStore, supabaseAuthService } from '../account';
 import { formatEdgeFunctionError } from '../remote';
-import { normalizeNewApiBaseUrl, resolveNewApiCredentials, updateSettings } from '.';
+import {
+  isAccountSilent,
+  knownGatewaySource,
+  normalizeNewApiBaseUrl,
+  ownGatewayStandsIn,
+  renewNewApiCredentials,
+  resolveNewApiCredentials,
+  updateSettings,
+} from '.';
 import { resetNewApiCredentials } from './credentials';
 
 let doubles: Doubles;
@@ -58,6 +66,7 @@ test('after a failure the settings stand in, and the account is asked again afte
   const before = calls();
   expect(await resolveNewApiCredentials()).toEqual(local());
   expect(await resolveNewApiCredentials()).toEqual(local());
+  expect(ownGatewayStandsIn()).toBe(true);
   expect(calls()).toBe(before + 1);
   vi.setSystemTime(Date.now() + 30_000);
   expect((await resolveNewApiCredentials()).source).toBe('supabase');
@@ -134,4 +143,27 @@ test.each([
   ['https://a.example/v1/chat/completions/', 'https://a.example/v1'],
 ])('%s is used as %s', (url, normalized) => {
   expect(normalizeNewApiBaseUrl(url)).toBe(normalized);
+});
+
+test('without another gateway the last key of the account stays in use, until it is refused or somebody signs out', async () => {
+  await updateSettings((settings) => ({ ...settings, newApi: { baseUrl: '' } }));
+  await signIn();
+  const account = await resolveNewApiCredentials();
+  const fail = (times = 1) => doubles.hosted.fail({ path }, { status: 503, times });
+  for (let hours = 1; hours < 3; hours++) {
+    vi.setSystemTime(Date.now() + 3_600_000);
+    fail();
+    expect(await resolveNewApiCredentials()).toEqual(account);
+    expect([isAccountSilent(), ownGatewayStandsIn(), knownGatewaySource()]).toEqual([
+      true,
+      false,
+      'supabase',
+    ]);
+  }
+  vi.setSystemTime(Date.now() + 30_000);
+  fail();
+  expect((await renewNewApiCredentials(account.apiKey)).apiKey).toBe('');
+  expect([isAccountSilent(), ownGatewayStandsIn()]).toEqual([true, false]);
+  await supabaseAuthService.logout();
+  expect([(await resolveNewApiCredentials()).apiKey, isAccountSilent()]).toEqual(['', false]);
 });

@@ -21,13 +21,19 @@ export const NO_KEY = 'No New API key configured. Add one in Settings.';
 
 let cached: { credentials: GatewayCredentials; time: number } | undefined;
 let lastFailure = 0;
+let known: { source: GatewayCredentials['source']; isAccountSilent: boolean; hasKey: boolean } = nobodys();
 let resolving: Promise<GatewayCredentials> | undefined;
 /** Another account must not get what was asked for in the name of the one before. */
 let era = 0;
 
+function nobodys(): typeof known {
+  return { source: 'local', isAccountSilent: false, hasKey: false };
+}
+
 function clearCredentialCache(): void {
   era++;
   cached = undefined;
+  known = nobodys();
   lastFailure = 0;
   resolving = undefined;
 }
@@ -48,7 +54,17 @@ export function resolveNewApiCredentials(): Promise<GatewayCredentials> {
 
 /** Whose gateway is in use, as far as that is known without asking. */
 export function knownGatewaySource(): GatewayCredentials['source'] {
-  return cached?.credentials.source ?? 'local';
+  return known.source;
+}
+
+/** Whether somebody is signed in, and the account's service gave no key when it was asked last. */
+export function isAccountSilent(): boolean {
+  return known.isAccountSilent;
+}
+
+/** Whether the user's own gateway pays only because of that. */
+export function ownGatewayStandsIn(): boolean {
+  return known.isAccountSilent && known.source === 'local' && known.hasKey;
 }
 
 /** For a key that the gateway refuses: asks the account for its present one, unless that was done meanwhile. */
@@ -63,7 +79,13 @@ async function resolve(): Promise<GatewayCredentials> {
   const credentials = await askAccount();
   if (before !== era) return resolve();
   if (credentials) cached = { credentials, time: Date.now() };
-  return credentials ?? readOwnCredentials();
+  const isAccountSilent = !credentials && (lastFailure > 0 || supabaseAuthService.isOutOfReach);
+  const own = credentials ?? (await readOwnCredentials());
+  // The last key of the account may do, however old: whoever signs in or out ends it, and so does its refusal.
+  const used = own.apiKey ? own : (cached?.credentials ?? own);
+  if (before !== era) return resolve();
+  known = { source: used.source, isAccountSilent, hasKey: used.apiKey !== '' };
+  return used;
 }
 
 async function askAccount(): Promise<GatewayCredentials | undefined> {
@@ -73,7 +95,10 @@ async function askAccount(): Promise<GatewayCredentials | undefined> {
     const { loggedIn, accessToken, user } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn || !accessToken) return undefined;
     const credentials = await invoke(user?.id);
-    if (credentials) return credentials;
+    if (credentials) {
+      lastFailure = 0;
+      return credentials;
+    }
     console.warn('[credentials] The account has no gateway key');
   } catch (error) {
     console.warn('[credentials] The account gives no gateway key:', formatEdgeFunctionError(error));
@@ -136,6 +161,7 @@ export function resetNewApiCredentials(): Promise<GatewayCredentials> {
     // Whoever asked in the meantime may still get the old key: that answer must not be kept.
     clearCredentialCache();
     cached = { credentials, time: Date.now() };
+    known = { source: credentials.source, isAccountSilent: false, hasKey: true };
     return credentials;
   });
 }

@@ -1,12 +1,15 @@
 export { getDefaultNewApiBaseUrl, normalizeNewApiBaseUrl } from './baseUrl';
 export { ensureBrowserControlEntry, toolServersToConnect } from './builtInToolServers';
 export {
+  isAccountSilent,
   knownGatewaySource,
+  ownGatewayStandsIn,
   readOwnCredentials,
   renewNewApiCredentials,
   resolveNewApiCredentials,
 } from './credentials';
 export { findMissingKinds, type MissingKind } from './models/findMissingKinds';
+export { findOtherModel, replaceUnknownModel } from './models/findOtherModel';
 export { modelService } from './models/ModelService';
 export { getKnownModelSettings, getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';

@@ -8,8 +8,8 @@ export { McpClient, type McpServerDefinition, type McpTool } from './mcp/client'
 export { createMemory, type Memory } from './memory/memory';
 export { estimateTokens } from './memory/tokens';
 export { isBrokenOff, readModelEnd } from './model/answerEnd';
-export { GatewayError as ModelFault } from './model/errors';
-export { isRefusedForGood } from './model/isPassing';
+export { GatewayError as ModelFault, readRetryAfter } from './model/errors';
+export { isPassing, isRefusedForGood } from './model/isPassing';
 export { refusesAllPictures } from './model/pictures';
 export { readAnswer } from './model/readAnswer';
 export { withoutThoughts } from './model/ThoughtSplitter';

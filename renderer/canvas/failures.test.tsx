@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { ReactFlowProvider } from '@xyflow/react';
+import { type NodeTypes, ReactFlow, ReactFlowProvider } from '@xyflow/react';
 import { act, type ComponentType } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../bridge';
@@ -7,7 +7,7 @@ import { type CanvasNodeType, normalizeNodeData } from '../../common/canvas';
 import type { ProjectRecord } from '../../common/project';
 import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
-import { useCanvasStore, useChatSessionStore, useProjectStore } from '../stores';
+import { useCanvasStore, useChatSessionStore, useMediaTaskStore, useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 import { runBatch } from './batch/runBatch';
 import { CanvasView } from './CanvasView';
@@ -48,6 +48,25 @@ test.each<[CanvasNodeType, string]>([
   expect(kept).toContain('Previous result');
   expect(kept).toContain('title="No light"');
 });
+
+test.each<CanvasNodeType>(['aiImage', 'aiVideo', 'aiAudio'])(
+  'a %s node says why its order waits',
+  async (kind) => {
+    useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+    const order = { id: 't', projectId: 'p', nodeId: 'n', status: 'queued', request: {} };
+    useMediaTaskStore.setState({ tasks: [{ ...order, error: 'No more orders' } as never] });
+    const data = normalizeNodeData(kind, { status: 'generating' });
+    const page = await renderForTest(
+      <ReactFlow
+        nodeTypes={canvasNodeTypes as unknown as NodeTypes}
+        nodes={[{ id: 'n', type: kind, data, position: { x: 0, y: 0 } }]}
+      />,
+    );
+    expect(page.container.textContent).toContain('No more orders');
+    useMediaTaskStore.setState({ tasks: [] });
+    await page.close();
+  },
+);
 
 test('a film whose picture does not load says so', async () => {
   const View = canvasNodeTypes.video as ComponentType<object>;

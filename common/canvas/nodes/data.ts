@@ -165,6 +165,7 @@ export const nodeDataSchemas = {
     duration: optionalNumber,
     model: optionalText,
     resultVideoUrl: optionalText,
+    resultDuration: optionalNumber,
   }),
   image: z.looseObject({ label: text, imageUrl: optionalText }),
   video: z.looseObject({ label: text, videoUrl: optionalText }),

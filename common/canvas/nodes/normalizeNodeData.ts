@@ -51,6 +51,8 @@ function applyRules(kind: CanvasNodeType, data: Record<string, unknown>, nodeId:
 /** For the kinds that drop what they have no name for. */
 function rememberedIn(data: Record<string, unknown>): object {
   return Object.fromEntries(
-    REMEMBERED_FIELDS.flatMap((field) => (data[field] === undefined ? [] : [[field, data[field]]])),
+    [...REMEMBERED_FIELDS, 'resultDuration'].flatMap((field) =>
+      data[field] === undefined ? [] : [[field, data[field]]],
+    ),
   );
 }

@@ -349,7 +349,8 @@ test('what is new on a canvas gets into the film, though a medium fails at each 
     node('rustle', 'aiVideo', { prompt: 'Rustling', model: 'film-9', width: 2, height: 2 }),
   ]);
   const order = { path: '/v1/video/generations', body: 'Rustling' };
-  doubles.gateway.answer(order, { status: 400, json: { error: { message: 'unknown model film-9' } } });
+  const unknown = { status: 400, json: { error: { message: 'unknown model' } }, times: 2 };
+  doubles.gateway.answer(order, unknown);
   says('asset-generator', orderDue('rustle'));
   says('video-editor', { text: 'Cut.' }, { text: 'Cut.' });
   expect(await generate('rustle')).toMatchObject({ success: true });
@@ -359,7 +360,8 @@ test('what is new on a canvas gets into the film, though a medium fails at each 
   // The next press doesn't order it again, and has nothing else to do.
   const answer = await generate('rustle');
   expect(answer).toEqual({ success: false, error: expect.stringContaining('“rustle”：服务不接受它') });
-  expect(doubles.gateway.seen(order)).toHaveLength(1);
+  // Once from its own model, once from that of the settings.
+  expect(doubles.gateway.seen(order)).toHaveLength(2);
 });
 
 test('pictures that no shot leads to are neither made nor missed when a film is only to be cut', async () => {

@@ -51,6 +51,27 @@ test('files lie in a folder for each group, under names that every system takes,
   ]);
 });
 
+test('each medium comes under the name of the node that shows it, once; what nobody shows comes as before', () => {
+  const url = (name: string) => `asset://p1/images/${name}.png`;
+  const nodes = [
+    { id: 'ruth', type: 'aiImage', data: { label: 'Ruth', resultImageUrl: url('ruth') } },
+    {
+      id: 'page',
+      type: 'aiImage',
+      data: {
+        ...{ label: 'Page 1', resultImageUrl: url('page'), sourceImageUrls: [url('ruth'), url('photo')] },
+        madeFrom: { pictures: [`${url('ruth')}#job`, url('gone')] },
+      },
+    },
+    { id: 'film', type: 'aiVideo', data: { label: 'Film', sourceImageUrls: [url('page')] } },
+  ];
+  expect(planAssetExport(nodes).map(({ assetUrl, zipPath }) => [assetUrl, zipPath])).toEqual([
+    [url('ruth'), 'Ungrouped/Ruth.png'],
+    [url('page'), 'Ungrouped/Page 1_1.png'],
+    [url('photo'), 'Ungrouped/Page 1_2.png'],
+  ]);
+});
+
 let home: string;
 beforeAll(async () => {
   home = useFreshHome();
@@ -108,4 +129,19 @@ test.each([
   expect(
     readdirSync(home, { recursive: true }).filter((name) => String(name).startsWith(`${error}/`)),
   ).toEqual([]);
+});
+
+test('a JPEG that is stored as a PNG leaves the project under its true name, over no other', async () => {
+  writeFileSync(putFile('p1', 'assets/images/photo.png', ''), Buffer.from('ffd8ffe0', 'hex'));
+  const outputDirectory = join(home, 'true');
+  const nodes = [
+    node('1', 'Sea', undefined, 'photo.png'),
+    { id: '2', type: 'aiImage', data: { label: 'sea', imageUrl: 'asset://p1/images/a.jpg' } },
+  ];
+  putFile('p1', 'assets/images/a.jpg', 'unknown');
+  await exportAssets({ nodes, outputDirectory });
+  expect(Object.keys(unzipSync(readFileSync(join(outputDirectory, 'A_ trip_assets.zip'))))).toEqual([
+    'Ungrouped/Sea_2.jpg',
+    'Ungrouped/sea.jpg',
+  ]);
 });

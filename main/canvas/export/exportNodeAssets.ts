@@ -1,12 +1,12 @@
 import { createWriteStream } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { finished, pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import type { AssetExport, AssetExportProgress, AssetExportRequest } from '../../../bridge';
 import { putInPlace } from '../../../platform/files';
-import { locateOwnMedium } from '../../projects';
-import { planAssetExport, toFileName } from './planAssetExport';
+import { locateOwnMedium, trueNameOf } from '../../projects';
+import { freePath, planAssetExport, toFileName } from './planAssetExport';
 
 type Report = (progress: AssetExportProgress) => void;
 
@@ -23,6 +23,7 @@ export async function exportNodeAssets(
   if (assets.length === 0) throw new Error('NO_ASSETS');
 
   const zipPath = join(request.outputDirectory, `${toFileName(request.projectTitle)}_assets.zip`);
+  const taken = new Set(assets.map((asset) => asset.zipPath.toLowerCase()));
   let exportedCount = 0;
   await putInPlace(zipPath, (temporary) =>
     writeArchive(temporary, async (add) => {
@@ -30,7 +31,9 @@ export async function exportNodeAssets(
         onProgress({ phase: 'copying', current: index + 1, total: assets.length, fileName });
         const file = await openAsset(assetUrl, request.projectId);
         if (!file) continue;
-        await add(file, fileName);
+        const ending = extname(file.trueName);
+        const isRight = ending === extname(file.path);
+        await add(file.handle, isRight ? fileName : freePath(withoutEnding(fileName), ending, taken));
         exportedCount++;
       }
       if (exportedCount === 0) throw new Error('NO_EXPORTABLE_ASSETS');
@@ -42,14 +45,17 @@ export async function exportNodeAssets(
 }
 
 /** Nothing for a file that is gone or of another project: a canvas can come from whoever gets the archive. */
-async function openAsset(assetUrl: string, projectId: string): Promise<FileHandle | undefined> {
+async function openAsset(assetUrl: string, projectId: string) {
   try {
-    return await open(await locateOwnMedium(assetUrl, projectId));
+    const path = await locateOwnMedium(assetUrl, projectId);
+    return { path, trueName: await trueNameOf(path), handle: await open(path) };
   } catch (error) {
     console.warn('[canvas-export] Left out:', assetUrl, error);
     return undefined;
   }
 }
+
+const withoutEnding = (path: string) => path.slice(0, path.length - extname(path).length);
 
 async function writeArchive(
   path: string,

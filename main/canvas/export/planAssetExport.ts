@@ -1,5 +1,5 @@
 import type { AssetExportRequest } from '../../../bridge';
-import { findMediaAddresses, nodeDisplayLabel } from '../../../common/canvas';
+import { findMediaAddresses, nodeDisplayLabel, REMEMBERED_FIELDS, shownMedia } from '../../../common/canvas';
 import { fitForWindows, toNamePart } from '../../../common/paths';
 
 type ExportedNode = AssetExportRequest['nodes'][number];
@@ -13,16 +13,26 @@ export interface PlannedAsset {
 /** Scenes and groups make nothing of their own. */
 const WITHOUT_FILES = ['canvasScene', 'nodeGroup'];
 
-/** All files that the nodes of a canvas name, and where an archive keeps them. */
+/**
+ * All files that the nodes of a canvas name, and where an archive keeps them. What a node shows comes under its name alone,
+ * whoever else refers to it.
+ */
 export function planAssetExport(
   nodes: readonly ExportedNode[],
   ungroupedFolderName = 'Ungrouped',
 ): PlannedAsset[] {
   const byId = new Map(nodes.map((node) => [node.id, node]));
   const taken = new Set<string>();
+  const shown = new Set(nodes.flatMap(({ data }) => shownMedia(data ?? {})));
   return nodes.flatMap((node) => {
     if (WITHOUT_FILES.includes(node.type)) return [];
-    const addresses = findMediaAddresses(JSON.stringify(node.data ?? {}), 'asset');
+    const data = { ...node.data };
+    // What it was once made from is none of its files.
+    for (const field of REMEMBERED_FIELDS) delete data[field];
+    const own = shownMedia(data);
+    const addresses = findMediaAddresses(JSON.stringify(data), 'asset').filter(
+      (address) => own.includes(address) || !shown.has(address),
+    );
     const folders = groupNames(node, byId);
     const folder = folders.length > 0 ? folders.join('/') : toFileName(ungroupedFolderName);
     const name = toFileName(nodeDisplayLabel(node));
@@ -56,7 +66,7 @@ function extensionOf(assetUrl: string): string {
 }
 
 /** Many systems take names that differ only in capitals for one. */
-function freePath(path: string, extension: string, taken: Set<string>): string {
+export function freePath(path: string, extension: string, taken: Set<string>): string {
   let free = path + extension;
   for (let number = 2; taken.has(free.toLowerCase()); number++) free = `${path}_${number}${extension}`;
   taken.add(free.toLowerCase());

@@ -84,7 +84,7 @@ test('a damaged message does not lock its chat', async () => {
 });
 
 test('chats are uploaded once, and again when they have grown', async () => {
-  expect(await ask('chat:uploadHistory')).toMatchObject({ error: 'Sign in to enable chat history upload' });
+  expect(await ask('chat:uploadHistory')).toMatchObject({ error: expect.stringMatching(/请先登录/) });
   await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
   const uploads = doubles.hosted.table('chat_uploads');
   const keys: string[] = [];

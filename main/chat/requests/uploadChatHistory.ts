@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { ChatHistoryUpload } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import type { Database, SqlRow } from '../../../platform/database';
-import { OssService, supabaseAuthService } from '../../account';
+import { NoCloudStorage, OssService, supabaseAuthService } from '../../account';
 import { hostedFailure } from '../../remote';
 import { reportMonitoringError } from '../../shell';
 
@@ -29,7 +29,7 @@ export async function uploadChatHistory(
   storage: Pick<OssService, 'putObject'> = new OssService(),
 ): Promise<ChatHistoryUpload & { files: UploadedFile[] }> {
   const { loggedIn, user } = await supabaseAuthService.getCurrentSession();
-  if (!loggedIn || !user) throw new Error('Sign in to enable chat history upload');
+  if (!loggedIn || !user) throw new NoCloudStorage('Sign in to enable chat history upload');
   const account = supabaseAuthService.getClient();
   const exports = listSessions(database).map((session) => exportSession(database, session));
   const files: UploadedFile[] = [];

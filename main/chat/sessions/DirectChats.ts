@@ -33,6 +33,7 @@ import { PendingResolverMap } from '../runs/PendingResolverMap';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { describeCall } from '../supervisor/describeCall';
 import { buildApprovalArgsPreview } from '../supervisor/toolArgsPreview';
+import { tellWhoPays } from '../tellWhoPays';
 import type { AgentAccess } from './agentAccess';
 import type { ChatSessions } from './ChatSessions';
 import { buildOutputFormatPrompt, resolveAgentId } from './directChatRules';
@@ -181,6 +182,7 @@ class DirectTurn {
   private async talk(agent: Agent): Promise<void> {
     const { signal } = this.services;
     const options = await this.buildOptions();
+    this.reply.preface = tellWhoPays();
     let stream = await agent.stream(await this.buildMessages(), options);
     while (stream.fullStream) {
       let question: StreamEvent | undefined;

@@ -8,6 +8,7 @@ import {
 } from '../../projects';
 import { explainFailure } from '../../requests';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
+import { tellWhoPays } from '../tellWhoPays';
 import { buildTurnMessages } from './buildTurnMessages';
 import { resolveFinalRunStatus } from './finalStatus';
 import { followRun, type RunAtWork } from './followRun';
@@ -139,6 +140,7 @@ function atWork(
   const model = run.options.requestContext?.text('composerModel');
   return withModels(model, async () => {
     callbacks.signal.throwIfAborted();
+    run.reply.preface = tellWhoPays();
     const stream = await begin();
     const { runId } = stream;
     run.runId = runId;

@@ -114,13 +114,16 @@ export async function pollGatewayJob(
  * Writes the finished file of a job to `file`, in place of an earlier one once it has proved to be of its kind. A refused
  * link is a lost answer: the job has a fresh one when asked again.
  */
-export async function downloadGatewayFile(download: FileToFetch): Promise<void> {
-  const { file, medium, signal } = download;
+export async function downloadGatewayFile(
+  download: FileToFetch & { keepOlder?(file: string): Promise<void> },
+): Promise<void> {
+  const { file, medium, signal, keepOlder } = download;
   await unlessRefused(() =>
     putInPlace(file, async (temporary) => {
       await fetchMade({ ...download, file: temporary });
       await checkMedium(temporary, medium);
       signal?.throwIfAborted();
+      await keepOlder?.(file);
     }),
   );
 }

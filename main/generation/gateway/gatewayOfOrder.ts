@@ -4,6 +4,7 @@ import { gatewayRoot } from '../../remote';
 import {
   forgetOrderKeys,
   keepOrderKey,
+  ownGatewayStandsIn,
   readOrderKey,
   readOwnCredentials,
   renewNewApiCredentials,
@@ -17,6 +18,8 @@ export interface GatewayOfOrder {
   address: string;
   /** Whose account pays, when the account gave the gateway. */
   accountId?: string;
+  /** It is the user's own, and pays in place of a silent account. */
+  standsIn?: true;
   /** Where the key store keeps the key, when the gateway is the user's own. */
   keyId?: string;
 }
@@ -48,7 +51,8 @@ export function orderAtGateway<Answer extends object>(
     const { root: address, apiKey, accountId } = gateway;
     // A key store that takes nothing keeps nobody from ordering: then the key of the settings has to do.
     const keyId = accountId ? undefined : await keepOrderKey(address, apiKey).catch(() => undefined);
-    return { ...(await order(gateway)), gateway: { address, accountId, keyId } };
+    const standsIn = !accountId && ownGatewayStandsIn() ? { standsIn: true as const } : {};
+    return { ...(await order(gateway)), gateway: { address, accountId, keyId, ...standsIn } };
   });
 }
 

@@ -1,14 +1,18 @@
 import type { MediaTaskType } from '../../../common/generation';
+import type { ModelSettingKey } from '../../../common/settings';
 import { findPlace } from '../../projects';
 import { type Compromise, orderAsTaken } from '../../remote';
 import type { RemoteTaskHandler } from '../../tasks';
+import { fetchOverOlder, keepOlderFilm } from '../keepOlder';
 import { measureSound } from '../measureSound';
 import { placeResult } from '../placeResult';
 import { chooseSeconds } from './chooseSeconds';
 import { downloadGatewayFile, type GatewayJob, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
 import { requireGatewayOf } from './gatewayOfOrder';
 import { openGateway } from './openGateway';
-import { type OrderWithoutPictures, orderOnceMoreWithoutPictures } from './withoutPictures';
+import { orderFromKnownModel } from './orderFromKnownModel';
+import { notesOf, type OrderNotes } from './orderNotes';
+import { orderOnceMoreWithoutPictures } from './withoutPictures';
 
 /** Files of a medium: the project's folder for them, and the field of a task's result with the gateway's address. */
 const MEDIA = {
@@ -28,17 +32,21 @@ export interface GatewayTaskKind extends Omit<RemoteTaskHandler, 'submit' | 'pol
   /** Begins the error texts: "Voice clone". */
   name: string;
   medium: keyof typeof MEDIA;
+  /** The setting that names a model for it, where more than one can do it. */
+  modelKey?: ModelSettingKey;
   /**
    * What is sent to the gateway. Raises what is wrong with the arguments: then nothing is paid. `withoutPictures` goes out
    * in place of a body that the gateway refuses.
    */
   order(args: TaskArgs): Promise<{ model: string; body: Body; withoutPictures?: Body }>;
+  /** Whether a finished film is measured: it speaks, and a cut must not lose its last words. Sounds always are. */
+  isMeasured?(args: TaskArgs): boolean;
   /** The ending of the file that lies at an address, without its dot. */
   extensionOf(url: string): string;
 }
 
 export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
-  const { name, medium, order, extensionOf, prepare, ...handler } = kind;
+  const { name, medium, modelKey: key, order, extensionOf, prepare, isMeasured, ...handler } = kind;
   const { mediaDir, addressField } = MEDIA[medium];
   return {
     ...handler,
@@ -51,19 +59,22 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       requireGatewayOf(args.modelOf, gateway);
       return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
     },
-    async submit(args, { signal }): Promise<GatewayJob & OrderWithoutPictures> {
+    async submit(args, context): Promise<GatewayJob & OrderNotes> {
       const { model, body, withoutPictures } = await order(args);
-      const { root } = await openGateway();
+      const gateway = await openGateway();
       const submit = (wanted: Body) => {
-        const job = { kind: name, model, modelOf: args.modelOf, signal };
+        const job = { kind: name, modelOf: args.modelOf, signal: context.signal };
         // Where a whole workflow goes along, its length stands there, too.
         const seconds = wanted.nodeInfoList ? undefined : Number(wanted.duration) || undefined;
-        return orderAsTaken([root, model], { seconds }, { seconds: SECONDS }, (taken) =>
-          submitGatewayJob({
-            ...job,
-            body: taken.seconds === seconds ? wanted : { ...wanted, duration: taken.seconds },
-          }),
-        );
+        const submitTo = (known: string) =>
+          orderAsTaken([gateway.root, known], { seconds }, { seconds: SECONDS }, (taken) =>
+            submitGatewayJob({
+              ...job,
+              model: known,
+              body: taken.seconds === seconds ? wanted : { ...wanted, duration: taken.seconds },
+            }),
+          );
+        return orderFromKnownModel({ key, model, gateway }, submitTo, context);
       };
       return orderOnceMoreWithoutPictures(
         () => submit(body),
@@ -71,22 +82,24 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       );
     },
     async poll(externalTaskId, { signal, ordered }) {
-      const { refusedPictures } = (ordered ?? {}) as OrderWithoutPictures;
       const { status, url, error } = await pollGatewayJob({ ...ordered, externalTaskId }, signal);
       if (status === 'failed') return { status, error: error?.message || `${name} generation failed` };
       // Some services call a job done a while before its file is there.
       return status === 'completed' && url
-        ? { status, result: { [addressField]: url, ...(refusedPictures && { refusedPictures }) } }
+        ? { status, result: { [addressField]: url, ...notesOf(ordered) } }
         : { status: 'running', progress: 30 };
     },
     async download(result, destDir, args, { signal, ordered }) {
       const url = String(result[addressField]);
       const { file, address } = await placeResult(args, { mediaDir, extension: extensionOf(url), destDir });
       const { gateway } = (ordered ?? {}) as Partial<GatewayJob>;
-      await downloadGatewayFile({ kind: name, url, file, medium, gateway, signal });
+      const made = { kind: name, url, file, medium, gateway, signal };
+      if (medium === 'audio') await downloadGatewayFile(made);
+      else await fetchOverOlder(file, () => downloadGatewayFile({ ...made, keepOlder: keepOlderFilm }));
       // The record needs no second copy of what came in the answer itself.
       if (url.startsWith('data:')) result[addressField] = address;
       if (medium === 'audio') result.duration = (await measureSound(file)) || Number(args.duration) || 0;
+      else if (isMeasured?.(args)) result.duration = (await measureSound(file)) || undefined;
       return [address];
     },
   };

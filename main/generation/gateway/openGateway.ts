@@ -1,7 +1,7 @@
 import { messageOf } from '../../../common/errors';
 import { gatewayRoot } from '../../remote';
 import { hasHostedService } from '../../service-config';
-import { renewNewApiCredentials, resolveNewApiCredentials } from '../../settings';
+import { isAccountSilent, renewNewApiCredentials, resolveNewApiCredentials } from '../../settings';
 import { ServiceLocked } from '../../tasks';
 
 export interface Gateway {
@@ -26,6 +26,9 @@ export async function openGateway(refusedKey?: string): Promise<Gateway> {
   const { baseUrl, apiKey, accountId } = await (refusedKey
     ? renewNewApiCredentials(refusedKey)
     : resolveNewApiCredentials());
+  if (!apiKey && isAccountSilent()) {
+    throw new ServiceLocked('The account gives no gateway key now', 'ACCOUNT_DOWN');
+  }
   if (!apiKey) {
     const orSignIn = hasHostedService() ? 'log in or ' : '';
     throw notSetUp(`No API key configured. Please ${orSignIn}configure New API settings.`);

@@ -5,11 +5,10 @@ import { getProjectDir, locateOrderedMedium, type MediaOrder } from '../../proje
 import { NewApiService, type PictureOrder } from '../../remote';
 import type { TaskRunContext } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
-import {
-  NOT_SERVED,
-  type OrderWithoutPictures,
-  orderOnceMoreWithoutPictures,
-} from '../gateway/withoutPictures';
+import { orderFromKnownModel } from '../gateway/orderFromKnownModel';
+import type { OrderNotes } from '../gateway/orderNotes';
+import { NOT_SERVED, orderOnceMoreWithoutPictures } from '../gateway/withoutPictures';
+import { keepOlderPicture } from '../keepOlder';
 import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
 import { placeResult } from '../placeResult';
@@ -44,7 +43,7 @@ export interface ProjectImageRequest {
 export async function generateProjectImage(
   request: ProjectImageRequest,
   context: TaskRunContext,
-): Promise<{ imagePath: string; assetUrl: string } & OrderWithoutPictures> {
+): Promise<{ imagePath: string; assetUrl: string } & OrderNotes> {
   const { file, address, episodeId } = await placeResult(
     { ...request },
     { mediaDir: 'images', extension: 'png' },
@@ -60,18 +59,25 @@ export async function generateProjectImage(
         ...request,
       });
       const model = await modelFor('imageModel', request.model);
-      const picture = { prompt, size, model, quality, signal };
+      const picture = { prompt, size, quality, signal };
       const order = (fields: Partial<PictureOrder>) =>
-        orderAtGateway(
-          ({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderImage({ ...picture, ...fields }),
-          request.modelOf,
-        );
+        orderAtGateway((gateway) => {
+          const service = new NewApiService(gateway.baseUrl, gateway.apiKey);
+          return orderFromKnownModel(
+            { key: 'imageModel', model, gateway },
+            (known) => service.orderImage({ ...picture, ...fields, model: known }),
+            context,
+          );
+        }, request.modelOf);
       const words = referenceImageDataUrls.length > 0 && request.promptWithoutPictures;
-      return orderOnceMoreWithoutPictures(
+      const answer = await orderOnceMoreWithoutPictures(
         () => order({ referenceImageDataUrls }),
         words ? () => order({ prompt: words }) : undefined,
         NOT_SERVED,
       );
+      // Within the order: a retry, which only fetches, has kept it already.
+      await keepOlderPicture(file);
+      return answer;
     },
   });
 

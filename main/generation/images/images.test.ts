@@ -102,7 +102,7 @@ test('a picture whose node is called like a picture of the user takes the place 
   };
   const made = `asset://${projectId}/images/cat-2.png`;
   expect([await makeCat(), await makeCat(made)]).toEqual([made, made]);
-  expect(readdirSync(images).sort()).toEqual(['cat-2.png', 'cat.png']);
+  expect(readdirSync(images).sort()).toEqual(['cat-2.png', 'cat.png', 'older-cat-2.png']);
   expect(await readFile(join(images, 'cat.png'), 'utf8')).toBe('of the user');
 });
 

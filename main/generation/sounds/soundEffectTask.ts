@@ -8,6 +8,7 @@ export const generateSfxHandler = gatewayTaskHandler({
   type: 'generate-sfx',
   name: 'Sound effect',
   medium: 'audio',
+  modelKey: 'sfxModel',
   extensionOf: soundExtensionOf,
   order: async ({ model, prompt, duration }) => ({
     model: await modelFor('sfxModel', model),

@@ -5,6 +5,7 @@ import { GatewayError, isRefusedFor, type MadeFile, NewApiService, type SpeechOr
 import { getSettings } from '../../settings';
 import type { RunTaskHandler } from '../../tasks';
 import { orderAtGateway } from '../gateway/gatewayOfOrder';
+import { orderFromKnownModel } from '../gateway/orderFromKnownModel';
 import { measureSound } from '../measureSound';
 import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
@@ -19,7 +20,7 @@ export const generateAudioHandler: RunTaskHandler = {
     const { signal } = context;
     const format = textOf(args.responseFormat) ?? DEFAULT_SPEECH_FORMAT;
     const { file, address } = await placeResult(args, { mediaDir: 'audio', extension: format, destDir });
-    await orderFile(context, {
+    const notes = await orderFile(context, {
       kind: 'Speech',
       file,
       medium: 'audio',
@@ -31,15 +32,22 @@ export const generateAudioHandler: RunTaskHandler = {
           format,
           signal,
         };
-        return orderAtGateway(({ baseUrl, apiKey, accountId }) => {
-          const service = new NewApiService(baseUrl, apiKey);
-          return accountId ? service.orderSpeech(speech) : orderFromOwn(service, speech);
+        return orderAtGateway((gateway) => {
+          const service = new NewApiService(gateway.baseUrl, gateway.apiKey);
+          const order = gateway.accountId ? orderSpeech : orderFromOwn;
+          return orderFromKnownModel(
+            { key: 'ttsModel', model: speech.model, gateway },
+            (model) => order(service, { ...speech, model }),
+            context,
+          );
         }, args.modelOf);
       },
     });
-    return { result: { duration: await measureSound(file), audioUrl: address }, paths: [address] };
+    return { result: { duration: await measureSound(file), audioUrl: address, ...notes }, paths: [address] };
   },
 };
+
+const orderSpeech = (service: NewApiService, speech: SpeechOrder) => service.orderSpeech(speech);
 
 /**
  * The user's own gateway has other voices than an account's, and perhaps than it had when the canvas was planned. The node

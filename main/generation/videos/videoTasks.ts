@@ -1,4 +1,9 @@
-import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID } from '../../../common/settings';
+import {
+  LIP_SYNC_MODEL,
+  LTX_DIRECTOR_MODEL_ID,
+  QUORVEL_STUDIO_MODEL_ID,
+  SEEDVR2_MODEL_ID,
+} from '../../../common/settings';
 import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
 import { modelFor } from '../modelFor';
 import { makeDirectorBody } from './director/makeDirectorBody';
@@ -15,6 +20,9 @@ const BODIES: Readonly<Record<string, MakeBody>> = {
   [SEEDVR2_MODEL_ID]: makeUpscaleBody,
 };
 
+/** What these make lasts as long as what is said in it; the length of other films is that of their shot. */
+const TALKING = [LIP_SYNC_MODEL, LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID];
+
 /** Names under which the gateway no longer knows a model. */
 const MODEL_ALIASES: Readonly<Record<string, string>> = {
   'ltx2.3-relay': 'ltx2.3',
@@ -26,7 +34,9 @@ export const generateVideoHandler = gatewayTaskHandler({
   type: 'generate-video',
   name: 'Video',
   medium: 'video',
+  modelKey: 'videoModel',
   extensionOf: () => 'mp4',
+  isMeasured: ({ model }) => TALKING.includes(String(model)),
   async prepare(args, { signal }) {
     const named = await modelFor('videoModel', args.model);
     const model = MODEL_ALIASES[named] ?? named;

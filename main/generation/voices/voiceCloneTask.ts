@@ -8,6 +8,7 @@ export const generateVoiceCloneHandler = gatewayTaskHandler({
   type: 'generate-voice-clone',
   name: 'Voice clone',
   medium: 'audio',
+  modelKey: 'voiceCloneModel',
   extensionOf: () => 'mp3',
   async prepare(args) {
     const recording = textOf(args.audioPath)?.trim();

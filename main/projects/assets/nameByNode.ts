@@ -1,10 +1,7 @@
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
-import { AI_RESULT_FIELDS, collectCanvasNodes } from '../../../common/canvas';
+import { collectCanvasNodes, shownMedia } from '../../../common/canvas';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 import { readInWorkspace } from '../record/readInWorkspace';
-
-/** Where nodes keep the address of what they show. */
-const MEDIA_FIELDS = new Set([...Object.values(AI_RESULT_FIELDS), 'imageUrl', 'videoUrl', 'audioUrl']);
 
 /**
  * Tells of each file which node shows it: by "node-1718000000-S04.mp4" alone nobody knows it. The canvases lie in these
@@ -23,10 +20,7 @@ export async function nameByNode(
     for (const { data = {} } of collectCanvasNodes(isPlainObject(canvas) && canvas.nodes)) {
       const name = textOf(data.label)?.replaceAll(/\s+/g, ' ').trim();
       if (!name) continue;
-      for (const field of MEDIA_FIELDS) {
-        const address = textOf(data[field]);
-        if (address && !names.has(address)) names.set(address, name);
-      }
+      for (const address of shownMedia(data)) if (!names.has(address)) names.set(address, name);
     }
   }
   return assets.map((asset) => {

@@ -19,6 +19,7 @@ import {
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
+import { trueNameOf } from '../assets/trueName';
 import {
   assertSafePathSegment,
   PROJECT_FILE_NAME,
@@ -77,7 +78,8 @@ export async function saveFile(request: AskOf<'file:save'>): Promise<SavedFile> 
     };
   }
   const file = await resolveAssetUrlToPath(sourcePath);
-  return { path: await putBesideOthers(folder, basename(file), (target) => copyFileAtomic(file, target)) };
+  const name = await trueNameOf(file);
+  return { path: await putBesideOthers(folder, name, (target) => copyFileAtomic(file, target)) };
 }
 
 async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {

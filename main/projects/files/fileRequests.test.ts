@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -147,6 +148,11 @@ test('a copy goes into the folder the user picks', async () => {
   };
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b.png') });
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b (2).png') });
+  // Other programs refuse a JPEG that is called a PNG.
+  writeFileSync(putFile(projectId, 'assets/images/j.png', ''), Buffer.from('ffd8ffe0', 'hex'));
+  const jpeg = { ...copy, sourcePath: `asset://${projectId}/images/j.png` };
+  expect(await dataOf(ask('file:save', jpeg))).toEqual({ path: join(folder, 'j.jpg') });
+  rmSync(join(folder, 'j.jpg'));
   // Another picture of the same name at the same moment has its own copy, too.
   const sourcePath = putFile(projectId, 'episodes/ep-001/assets/images/a b.png', 'E');
   const nowhere = { ...copy, promptForDirectory: false };

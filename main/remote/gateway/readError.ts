@@ -1,5 +1,5 @@
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
-import { withoutQuotedMedia } from '../../../platform/agents';
+import { readRetryAfter, withoutQuotedMedia } from '../../../platform/agents';
 import { maskSecrets } from '../../../platform/secrets';
 import { GatewayError } from './GatewayError';
 
@@ -20,7 +20,7 @@ export async function readRefusal(response: Response, fallback: string): Promise
   const answer = tryParseJson(body);
   const message = isPlainObject(answer) ? textOf(answer.message) : undefined;
   const reason = refusalIn(answer) ?? (message === undefined ? told : withoutQuotedMedia(message));
-  const named = namedIn(answer);
+  const named = { ...namedIn(answer), retryAfterMs: readRetryAfter(response.headers.get('retry-after')) };
   // A page comes from something on the way, and tells a user nothing.
   if (!reason || reason.startsWith('<')) return new GatewayError(head, status, named);
   return new GatewayError(`${head}: ${maskSecrets(reason).slice(0, LONGEST_REASON)}`, status, named);

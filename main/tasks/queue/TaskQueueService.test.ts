@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type BackgroundTask, isDeleted, mayBePaid, type TaskType } from '../../../common/tasks';
 import { type Database, openDatabase } from '../../../platform/database';
 import { gate } from '../../../tests/doubles';
-import { NoAnswer, NonsenseAnswer, OrderUnanswered } from '../../remote';
+import { GatewayError, NoAnswer, NonsenseAnswer, OrderUnanswered } from '../../remote';
 import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
 import { TaskQueueService } from './TaskQueueService';
@@ -658,4 +658,116 @@ test('a task of an unknown kind is refused, one unreadable row hides no other', 
     ['session', { projectId: 'p' }],
   ]);
   expect(queue.getQueue({ projectId: 'p', status: ['queued', 'running'] })).toEqual([]);
+});
+
+describe('a service that takes no more orders just now', () => {
+  const tooMany = (named = {}, words = 'Rate limit reached') => new GatewayError(words, 429, named);
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+  afterEach(() => void vi.useRealTimers());
+
+  /** Refuses as long as the test says so, and tells which orders it has taken and refused. */
+  function shop(type: 'generate-image' | 'generate-audio', refusal: () => Error | undefined) {
+    const taken: unknown[] = [];
+    const refused: unknown[] = [];
+    const handler: RunTaskHandler = {
+      type,
+      async run({ name }, _folder, { order }) {
+        await order(async () => {
+          const error = refusal();
+          (error ? refused : taken).push(name);
+          if (error) throw error;
+          return { name };
+        });
+        return { result: {}, paths: [] };
+      },
+    };
+    return { handler, taken, refused };
+  }
+
+  test('has its tasks wait, and try one by one until it takes an order; others go on', async () => {
+    let isFull = true;
+    const pictures = shop('generate-image', () => (isFull ? tooMany() : undefined));
+    const voices = shop('generate-audio', () => undefined);
+    const { queue, ended } = await start(pictures.handler, voices.handler);
+    const ids = [1, 2, 3, 4, 5].map((name) => queue.enqueue('generate-image', { name }));
+    queue.enqueue('generate-audio', { name: 'voice' });
+    await turns();
+    expect([pictures.refused, voices.taken]).toEqual([[1, 2, 3], ['voice']]);
+    expect(queue.getTaskById(ids[0]!)).toMatchObject({
+      status: 'queued',
+      error: expect.stringMatching(/自动继续/),
+    });
+
+    // The second rest is twice as long.
+    for (const [ms, tries] of [
+      [9_999, 3],
+      [1, 4],
+      [19_999, 4],
+      [1, 5],
+    ] as const) {
+      vi.advanceTimersByTime(ms);
+      await turns();
+      expect(pictures.refused).toHaveLength(tries);
+    }
+    await queue.cancel(ids[1]!);
+    await stop();
+    // The next start knows of no limit.
+    isFull = false;
+    const next = await start(pictures.handler, voices.handler);
+    await turns();
+    expect(pictures.taken).toEqual([1, 3, 4, 5]);
+    expect(ended.map(({ status }) => status)).toEqual(['completed', 'cancelled']);
+    expect(next.ended.map(({ status, error }) => [status, error])).toEqual(
+      Array.from({ length: 4 }, () => ['completed', undefined]),
+    );
+  });
+
+  test('is left alone for as long as it asks, while what is paid for is fetched', async () => {
+    let isFull = true;
+    const { handler, taken, refused } = shop('generate-image', () =>
+      isFull ? tooMany({ retryAfterMs: 300_000 }) : undefined,
+    );
+    const { queue, end } = await start(handler);
+    const waiting = queue.enqueue('generate-image', { name: 1 });
+    await turns();
+    const paid = { order: { name: 'paid' }, orderedAt: 1 };
+    expect(await end(queue.enqueue('generate-image', {}, { paid }))).toMatchObject({ status: 'completed' });
+    isFull = false;
+    vi.advanceTimersByTime(299_000);
+    await turns();
+    expect([taken, refused]).toEqual([[], [1]]);
+    // Another gateway is set up.
+    queue.endRests();
+    expect(await end(waiting)).toMatchObject({ status: 'completed' });
+  });
+
+  test('ends all that waits for it after an hour, in its own words', async () => {
+    const { handler, refused } = shop('generate-image', () => tooMany());
+    const { queue, ended } = await start(handler);
+    for (const name of [1, 2, 3, 4, 5]) queue.enqueue('generate-image', { name });
+    for (let minutes = 0; minutes < 59; minutes++) {
+      await turns();
+      vi.advanceTimersByTime(60_000);
+    }
+    expect(ended).toEqual([]);
+    for (let minutes = 0; minutes < 3; minutes++) {
+      await turns();
+      vi.advanceTimersByTime(60_000);
+    }
+    expect(ended.map(({ error }) => error)).toEqual(Array.from({ length: 5 }, () => 'Rate limit reached'));
+    expect(refused.length).toBeLessThan(70);
+  });
+
+  test.each([
+    ['more than an hour', tooMany({ retryAfterMs: 3_600_001 })],
+    ['no credit', tooMany({}, 'You exceeded your current quota')],
+    ['no credit, by its code', tooMany({ code: 'insufficient_quota' }, 'Refused')],
+  ])('is not waited for where that will not help: %s', async (_case, refusal) => {
+    const { handler } = shop('generate-image', () => refusal);
+    const { queue, end } = await start(handler);
+    expect(await end(queue.enqueue('generate-image', {}))).toMatchObject({
+      status: 'failed',
+      error: refusal.message,
+    });
+  });
 });

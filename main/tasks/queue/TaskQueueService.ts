@@ -13,12 +13,14 @@ import {
   type TaskStatus,
   type TaskType,
 } from '../../../common/tasks';
+import { isPassing } from '../../../platform/agents';
 import { type Database, isDiskFull } from '../../../platform/database';
-import { OrderUnanswered } from '../../remote';
+import { GatewayError, OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
-import type { ServiceLocked } from './isLostAnswer';
+import { ServiceLocked } from './isLostAnswer';
 import { isSameWish } from './isSameWish';
+import { hasOrdered, OrderLimits, PATIENCE_MS } from './OrderLimits';
 import { endOfFailure, findUnfetched, type PaidOrder, remembersPayment } from './PaidOrder';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
@@ -76,6 +78,7 @@ export class TaskQueueService {
   /** Why some of them can do nothing until somebody acts: they take no slot. */
   private readonly waiting = new Map<string, ServiceLocked>();
   private readonly lanesToFill = new Set<Lane>();
+  private readonly limits = new OrderLimits((type) => this.fill(laneOf(type)));
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
   private lateWrites: NodeJS.Timeout | undefined;
@@ -343,6 +346,11 @@ export class TaskQueueService {
     return this.table?.countUnfinished() ?? 0;
   }
 
+  /** Lets all order again that a service has refused for now: it may be another one since. */
+  endRests(): void {
+    this.limits.forget();
+  }
+
   /** For a paid order: quitting waits for its answer. A task's own goes through `order`. */
   letFinish<Result>(order: Promise<Result>): Promise<Result> {
     this.orders.add(order);
@@ -375,6 +383,7 @@ export class TaskQueueService {
     this.table?.writeLate();
     clearTimeout(this.lateWrites);
     this.table = undefined;
+    this.limits.forget();
     this.updates.stop();
     for (const lane of this.lanes.values()) {
       for (const task of lane.values()) task.abort(new Error('The program is ending'));
@@ -423,8 +432,9 @@ export class TaskQueueService {
     this.lanes.set(lane, running);
     const atWork = () => [...running.keys()].filter((id) => !this.waiting.has(id)).length;
     while (this.isDispatching && atWork() < slotsOf(lane)) {
-      const task = this.table?.claimNext(typesOf(lane));
+      const task = this.table?.claimNext(typesOf(lane), this.limits.resting);
       if (!task) return;
+      this.limits.taskStarts(task);
       const controller = new AbortController();
       running.set(task.id, controller);
       this.updates.changed(task.id);
@@ -439,6 +449,7 @@ export class TaskQueueService {
             running.delete(task.id);
             this.waiting.delete(task.id);
           }
+          this.limits.taskEnds(task);
           this.fill(lane);
         });
     }
@@ -454,6 +465,12 @@ export class TaskQueueService {
       }),
       (error): TaskChanges => {
         if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
+        if (this.mayOrderLater(task, error)) {
+          return {
+            status: 'queued',
+            error: explainFailure(new ServiceLocked(messageOf(error), 'NO_MORE_ORDERS')),
+          };
+        }
         console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
         return { status: 'failed', ...endOfFailure(error, this.resultOf(task.id)) };
       },
@@ -461,13 +478,35 @@ export class TaskQueueService {
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
     if (!table || this.table !== table) return;
     // Only a task that still runs: a cancel that was answered holds.
-    table.end(task.id, end, 'running');
+    if (end.status === 'queued') table.change(task.id, end, 'running');
+    else table.end(task.id, end, 'running');
+    if (end.status === 'completed') this.limits.orderIsTaken(task);
     this.writeLateWhenThereIsRoom();
     this.updates.changed(task.id);
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
     const result = signal.reason instanceof OrderTakenBack ? takenBack(task) : task.result;
     const ended = table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted', result };
     if (isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
+  }
+
+  /**
+   * Whether a refused task goes back into the queue: the service takes no more orders just now, and nothing is paid. When
+   * it has taken none for long, all tasks of the kind that wait for it end with this one.
+   */
+  private mayOrderLater(task: BackgroundTask, error: unknown): boolean {
+    if (!(error instanceof GatewayError) || error.status !== 429) return false;
+    const { code = '', retryAfterMs = 0 } = error.named;
+    if (hasOrdered({ result: this.resultOf(task.id) }) || !isPassing(429, `${error.message} ${code}`))
+      return false;
+    if (retryAfterMs > PATIENCE_MS) return false;
+    if (this.limits.taskIsRefused(task, retryAfterMs)) return true;
+    for (const waiting of this.getQueue({ type: task.type, status: 'queued' })) {
+      if (hasOrdered(waiting)) continue;
+      const ended = this.table?.end(waiting.id, { status: 'failed', error: explainFailure(error) }, 'queued');
+      this.updates.changed(waiting.id);
+      if (ended) void this.runTaskCompleteHooks(ended);
+    }
+    return false;
   }
 
   private async work(
@@ -520,6 +559,7 @@ export class TaskQueueService {
           try {
             const answer = await send();
             remember({ order: answer });
+            this.limits.orderIsTaken(task);
             return answer;
           } catch (error) {
             if (!(error instanceof OrderUnanswered)) remember({ orderedAt: undefined });

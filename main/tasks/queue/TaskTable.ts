@@ -128,14 +128,20 @@ export class TaskTable {
     return this.database.execute<{ type: TaskType }>(sql).rows.map(({ type }) => type);
   }
 
-  /** Makes the oldest queued task of these types a running one. */
-  claimNext(types: readonly TaskType[]): BackgroundTask | undefined {
+  /**
+   * Makes the oldest queued task of these types a running one. Of the resting types only those count that have ordered
+   * already. Why it has waited is said no longer.
+   */
+  claimNext(types: readonly TaskType[], resting: readonly TaskType[] = []): BackgroundTask | undefined {
     return this.read(
-      `UPDATE background_tasks SET status = 'running', progress = 0, updated_at = ?
+      `UPDATE background_tasks SET status = 'running', progress = 0, updated_at = ?,
+         result = CASE WHEN json_valid(result) THEN json_remove(result, '$._error') ELSE result END
        WHERE id = (SELECT id FROM background_tasks WHERE status = 'queued' AND type IN (${placeholders(types)})
+                   AND (type NOT IN (${placeholders(resting)}) OR instr(result, '"orderedAt":')
+                        OR instr(result, '"externalTaskId":'))
                    ORDER BY created_at, rowid LIMIT 1)
        RETURNING *`,
-      [Date.now(), ...types],
+      [Date.now(), ...types, ...resting],
     )[0];
   }
 

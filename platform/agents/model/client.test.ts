@@ -406,3 +406,62 @@ test('a picture in one line keeps nobody waiting, and a line without end is no a
   }
   fetch.mockRestore();
 });
+
+test('before each request, also a repeated one, a step asks where it goes now', async () => {
+  former.answer({ body: { model: 'busy' } }, { status: 429, json: { error: { message: 'Rate limit' } } });
+  gateway.chat.reply({ model: 'own' }, { text: 'Here' });
+  const changes = [false, true];
+  const endpoint = {
+    ...{ id: 'busy', url: `${former.url}/v1`, apiKey: former.key },
+    follow: async () => {
+      const hasChanged = changes.shift()!;
+      if (hasChanged) Object.assign(endpoint, { id: 'own', url: `${gateway.url}/v1`, apiKey: gateway.key });
+      return hasChanged;
+    },
+  };
+  const messages = [{ role: 'user' as const, content: 'Go' }];
+  const clock = { touch() {}, pause: async () => {} };
+  const parts: ModelPart[] = [];
+  for await (const part of streamModelStep({
+    endpoint,
+    messages,
+    clock,
+    signal: AbortSignal.timeout(30_000),
+  })) {
+    parts.push(part);
+  }
+  expect(text(parts)).toBe('Here');
+  expect(former.seen({ body: { model: 'busy' } })).toHaveLength(1);
+});
+
+test.each([
+  ['another one answers', true, ['unknown', 'known']],
+  ['there is no other, and nothing is waited for', false, ['unknown']],
+])('where a gateway does not know the model %s', async (_case, hasOther, asked) => {
+  const before = gateway.requests.length;
+  const words: string[] = [];
+  const error = { message: 'No available channel', code: 'model_not_found' };
+  gateway.answer({ body: { model: 'unknown' } }, { status: 503, json: { error } });
+  gateway.chat.reply({ model: 'known' }, { text: 'Here' });
+  const endpoint = {
+    ...{ id: 'unknown', url: `${gateway.url}/v1`, apiKey: gateway.key },
+    replaceModel: async (said: string) => {
+      words.push(said);
+      if (hasOther) endpoint.id = 'known';
+      return hasOther;
+    },
+  };
+  const messages = [{ role: 'user' as const, content: 'Go' }];
+  const parts: ModelPart[] = [];
+  const read = async () => {
+    for await (const part of streamModelStep({ endpoint, messages, signal: AbortSignal.timeout(30_000) })) {
+      parts.push(part);
+    }
+    return text(parts);
+  };
+  await (hasOther
+    ? expect(read()).resolves.toBe('Here')
+    : expect(read()).rejects.toThrow('No available channel'));
+  expect(gateway.requests.slice(before).map(({ json }) => (json as { model: string }).model)).toEqual(asked);
+  expect(words.join()).toContain('model_not_found');
+});

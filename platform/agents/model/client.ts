@@ -44,8 +44,6 @@ const NOT_SERVED = [400, 404, 422, 503];
 /** One model step. Passing faults are sat out as long as neither text nor a call has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   const { endpoint, signal, clock, patienceMs = PATIENCE_MS } = request;
-  if (!endpoint.url) throw new Error('No model gateway is set up: its address is missing in the settings.');
-  rememberSecret(endpoint.apiKey);
   let firstFault: number | undefined;
   let nextPause = FIRST_PAUSE_MS;
   let waits = false;
@@ -53,6 +51,9 @@ export async function* streamModelStep(request: ModelRequest): AsyncGenerator<Mo
   let pictureRefusal: GatewayError | undefined;
   for (;;) {
     let answered = false;
+    if (await endpoint.follow?.()) request.endpoint = endpoint;
+    if (!endpoint.url) throw new Error('No model gateway is set up: its address is missing in the settings.');
+    rememberSecret(endpoint.apiKey);
     try {
       for await (const part of tryModelStep(request)) {
         if (waits) yield { type: 'back' };
@@ -68,6 +69,15 @@ export async function* streamModelStep(request: ModelRequest): AsyncGenerator<Mo
       // A gateway with a single model needs no name; what others say about its lack tells the user nothing.
       if (!toWireModel(endpoint.id) && NOT_SERVED.includes(error.status ?? 0))
         throw new Error('Please configure a chat model in Settings', { cause: error });
+      const hasOtherModel = await endpoint.replaceModel?.(error.words);
+      if (hasOtherModel) {
+        request.endpoint = { ...request.endpoint, id: endpoint.id };
+        continue;
+      }
+      if (hasOtherModel === false) {
+        if (waits) yield { type: 'back' };
+        throw error;
+      }
       if (request.hasPictures && mayMindPictures(error)) {
         request.hasPictures = false;
         request.messages = withoutPictures(request.messages);

@@ -11,6 +11,8 @@ interface Fault {
   status?: number;
   /** How long the gateway wants to be left alone. */
   retryAfterMs?: number;
+  /** All that the gateway says of it, codes included. */
+  words?: string;
   cause?: unknown;
 }
 
@@ -19,13 +21,15 @@ export class GatewayError extends Error {
   readonly passing: boolean;
   readonly status: number | undefined;
   readonly retryAfterMs: number | undefined;
+  readonly words: string;
 
-  constructor(message: string, { passing, status, retryAfterMs, cause }: Fault) {
+  constructor(message: string, { passing, status, retryAfterMs, words = '', cause }: Fault) {
     super(message, { cause });
     this.name = 'GatewayError';
     this.passing = passing;
     this.status = status;
     this.retryAfterMs = retryAfterMs;
+    this.words = words;
   }
 }
 
@@ -38,6 +42,7 @@ export function refusal({ status, statusText, headers }: Response, body: string)
   const text = `Model gateway answered HTTP ${status}${verdictOn(status, words)}`;
   return new GatewayError(message ? `${text}: ${message}` : text, {
     status,
+    words,
     passing: isPassing(status, words),
     retryAfterMs: readRetryAfter(headers.get('retry-after')),
   });
@@ -50,7 +55,7 @@ export function recordedError(record: object): GatewayError {
   const words = wordsOf(record);
   const code = status ? ` (${status})${verdictOn(status, words)}` : '';
   const text = `Model gateway reported an error${code}: ${message}`;
-  return new GatewayError(text, { status, passing: isPassing(status, words) });
+  return new GatewayError(text, { status, words, passing: isPassing(status, words) });
 }
 
 /** What is neither a chat completion nor the record of an error. */
@@ -100,7 +105,8 @@ function wordsOf(value: unknown): string {
   return [error, type, code, status, message, msg, detail].map(wordsOf).join(' ');
 }
 
-function readRetryAfter(value: string | null): number | undefined {
+/** The wish of a `Retry-After` header in milliseconds: it names seconds or a time. */
+export function readRetryAfter(value: string | null): number | undefined {
   if (!value) return undefined;
   const seconds = Number(value);
   const ms = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000;

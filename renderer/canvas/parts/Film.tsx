@@ -4,7 +4,7 @@ import { useTranslation } from '../../language';
 import { measureMedia } from '../../stores';
 import { formatMinutesSeconds, joinClassNames, Spinner, UnifiedVideoPlayer } from '../../widgets';
 import { IsFar } from './distance';
-import { NodeLight } from './NodeFrame';
+import { NodeLight, useReasonOfWait } from './NodeFrame';
 import { NodePicture } from './NodePicture';
 
 interface FilmStripProps {
@@ -94,12 +94,13 @@ function FilmLength({ url }: { url: string }) {
 }
 
 export function FilmWork({ label, isSilent }: { label: string; isSilent?: boolean }) {
+  const waits = useReasonOfWait() !== undefined;
   return (
     <>
       <NodeLight label={label} />
       <p className="node-status" role="status">
-        <Spinner />
-        {!isSilent && label}
+        {!waits && <Spinner />}
+        {!isSilent && !waits && label}
       </p>
     </>
   );

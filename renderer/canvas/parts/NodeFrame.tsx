@@ -1,10 +1,10 @@
-import { NodeResizer, Position } from '@xyflow/react';
+import { NodeResizer, Position, useNodeId } from '@xyflow/react';
 import { TriangleAlert } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign } from '../../panels';
-import { useCanvasStore } from '../../stores';
+import { isTaskOf, reasonOfWait, useCanvasStore, useMediaTaskStore, usePlace } from '../../stores';
 import { joinClassNames } from '../../widgets';
 import { NodeHandle } from './NodeHandle';
 import { useNodeNews } from './nodeNews';
@@ -111,5 +111,19 @@ export function NodeFailure({ reason }: { reason: string }) {
 
 /** Light that travels through what is being made. */
 export function NodeLight({ label }: { label: string }) {
-  return <div className="node-shimmer" role="img" aria-label={label} />;
+  const reason = useReasonOfWait();
+  return (
+    <div className="node-shimmer" role="img" aria-label={reason ?? label} title={reason}>
+      {reason && <span>{reason}</span>}
+    </div>
+  );
+}
+
+/** Why the order of the node goes on only later. */
+export function useReasonOfWait(): string | undefined {
+  const nodeId = useNodeId();
+  const place = usePlace();
+  return useMediaTaskStore(({ tasks }) =>
+    reasonOfWait(tasks.filter((task) => task.nodeId === nodeId && isTaskOf(place, task))),
+  );
 }

@@ -5,12 +5,15 @@ import type { WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   isPipelineActive,
+  isTaskOf,
   ORCHESTRATOR_STAGE_ID,
   PIPELINE_STATUS_LABEL_KEYS,
   type PipelineStatus,
+  reasonOfWait,
   selectIsChatBusy,
   useAgentsHere,
   useChatSessionStore,
+  useMediaTaskStore,
   usePipelineStore,
   usePlace,
   useProjectStore,
@@ -97,6 +100,7 @@ export function PipelineSummary() {
   const isTalkHere = useIsTalkHere();
   const isAsked = useChatSessionStore((chat) => chat.interactionGate.active) && isTalkHere;
   const isWorking = isRunning || agents.length > 0;
+  const wait = useMediaTaskStore(({ tasks }) => reasonOfWait(tasks.filter((task) => isTaskOf(place, task))));
   // What was stopped, and asks nothing, waits for a press.
   const isAtRest = !isPipelineActive(pipeline) || pipeline.status === 'paused';
   if (isAtRest && !isWorking && !isAsked) {
@@ -116,6 +120,7 @@ export function PipelineSummary() {
     work = t(labelKeyOfStep(currentStep, kind) ?? step?.name ?? currentStep);
     const labelKey = PIPELINE_STATUS_LABEL_KEYS[status];
     statusText = labelKey ? t(labelKey) : status;
+    if (status === 'running' && wait) statusText = wait;
   }
   // What waits for the user comes first.
   const look = isWorking && status !== 'paused' ? 'running' : DOTS[status];

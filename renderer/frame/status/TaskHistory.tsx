@@ -3,7 +3,7 @@ import { type ComponentProps, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { findEpisode } from '../../../common/series';
-import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
+import { type MediaTaskItem, noteOfTask } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { DeleteDialog, IconButton, Tooltip, useEscape, useToastStore } from '../../widgets';
@@ -82,6 +82,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
   const { cancelTask, resumePoll } = useMediaTaskStore.getState();
   const isActive = isActiveTask(task);
   const place = useTaskPlace(task);
+  const note = noteOfTask(task, t);
   return (
     <li className="task-row">
       <StatusDot look={lookOfTask(task)} />
@@ -89,9 +90,11 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
         <Tooltip text={taskName(task)}>
           <span className="task-row__label tl-one-line">{taskName(task)}</span>
         </Tooltip>
-        {task.error && (
-          <Tooltip text={explainTaskError(task.error, t)}>
-            <span className="task-row__error">{explainTaskError(task.error, t)}</span>
+        {note && (
+          <Tooltip text={note}>
+            <span className="task-row__error" data-calm={!task.error || undefined}>
+              {note}
+            </span>
           </Tooltip>
         )}
         <span className="task-row__foot tl-one-line">

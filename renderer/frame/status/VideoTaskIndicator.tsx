@@ -1,5 +1,6 @@
 import type { MediaTaskItem } from '../../../common/tasks';
 import { useTranslation } from '../../language';
+import { reasonOfWait } from '../../stores';
 import { Tooltip } from '../../widgets';
 import { StatusDot } from '../StatusDot';
 import { taskName } from './taskName';
@@ -16,8 +17,7 @@ export function VideoTaskIndicator(props: VideoTaskIndicatorProps) {
   const { activeTasks, recentTasks, isHistoryShown, onToggleHistory } = props;
   const { t } = useTranslation();
   const [first, ...others] = activeTasks;
-  // What is under way has an error only while it waits for the user.
-  const reason = activeTasks.every(({ error }) => error) ? first?.error : undefined;
+  const reason = reasonOfWait(activeTasks);
   let text = t('statusBar.viewHistory');
   if (first && others.length === 0)
     text = t(reason ? 'statusBar.videoWaiting' : 'statusBar.videoRunning', { label: taskName(first) });

@@ -2,7 +2,7 @@ import { Ban, FileText, RotateCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { VudeziReport } from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
-import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
+import { type MediaTaskItem, noteOfTask } from '../../../common/tasks';
 import { isActiveTask, lookOfTask, removeTask, StatusDot, taskName, useTaskPlace } from '../../frame';
 import { useTranslation } from '../../language';
 import { formatElapsed, useCanvasStore, useMediaTaskStore, useProjectStore } from '../../stores';
@@ -27,7 +27,7 @@ export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
   const [problem, setProblem] = useState('');
   const name = taskName(task);
   const end = task.updatedAt || task.createdAt;
-  const error = problem || (task.error && explainTaskError(task.error, t));
+  const error = problem || noteOfTask(task, t);
   return (
     <>
       <tr className="media-task" data-open={isOpen || undefined} onClick={onToggle}>
@@ -45,7 +45,12 @@ export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
                 {name}
               </button>
               {error && (
-                <span className="media-task__error" title={error} role={problem ? 'alert' : undefined}>
+                <span
+                  className="media-task__error"
+                  title={error}
+                  role={problem ? 'alert' : undefined}
+                  data-calm={(!problem && !task.error) || undefined}
+                >
                   {error}
                 </span>
               )}

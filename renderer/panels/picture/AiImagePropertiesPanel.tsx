@@ -1,4 +1,6 @@
 import { missingInput, pictureSize } from '../../../common/canvas';
+import { textOf } from '../../../common/json';
+import { groupBy } from '../../../common/lists';
 import { quoteNames } from '../../../common/text';
 import {
   IMAGE_QUALITIES,
@@ -11,7 +13,7 @@ import { ResultDownloadButton } from '../../editors';
 import { RoomButton } from '../../frame';
 import { hasHostedService } from '../../hasHostedService';
 import { uiLanguage, useTranslation } from '../../language';
-import { openToolWindowByKey, selectAspectRatio, useProjectStore } from '../../stores';
+import { openToolWindowByKey, selectAspectRatio, useCanvasStore, useProjectStore } from '../../stores';
 import { Notice, useToastStore } from '../../widgets';
 import {
   AddPicture,
@@ -39,6 +41,16 @@ const AI_IMAGE_SIZE_OPTIONS = [
   { label: '9:16', value: '1080x1920' },
   { label: '16:9', value: '1920x1080' },
 ].map((option) => ({ ...option, icon: <FrameShape {...parseSizeText(option.value)!} /> }));
+
+/** The size that most other pictures of the canvas have in a shape: the pages of a book stay alike. */
+function sizeOfOthers(nodeId: string, shape: string): string | undefined {
+  const sizes = useCanvasStore.getState().nodes.flatMap(({ id, type, data }) => {
+    const size = (type === 'aiImage' && id !== nodeId && textOf(data.size)?.trim()) || '';
+    return matchSizeOption(size, AI_IMAGE_SIZE_OPTIONS)?.value === shape ? size : [];
+  });
+  const [most] = [...groupBy(sizes, (size) => size).values()].sort((one, other) => other.length - one.length);
+  return most?.[0];
+}
 
 const QUALITY_KEYS = { low: 'qualityLow', medium: 'qualityMedium', high: 'qualityHigh' };
 
@@ -140,7 +152,7 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
             label={text('ratio')}
             options={AI_IMAGE_SIZE_OPTIONS}
             value={size?.value}
-            onChange={(value) => onUpdate({ size: value })}
+            onChange={(value) => onUpdate({ size: sizeOfOthers(nodeId, value) ?? value })}
           />
         </Setting>
         <Setting label={text('quality')}>

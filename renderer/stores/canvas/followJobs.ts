@@ -75,7 +75,7 @@ function isOfCanvas({ projectId, request }: MediaTaskItem, place: PlaceFields): 
 
 /** Nothing for a job that no node orders, or that has made nothing. */
 function resultOf(task: MediaTaskItem): NodeResult | undefined {
-  const { queueType, status, error = '', assetUrl, resultText, analysisText } = task;
+  const { queueType, status, error = '', assetUrl, resultText, analysisText, otherModel } = task;
   const kind = generationKindOf(queueType);
   if (!kind?.node) return undefined;
   if (status === 'failed') {
@@ -90,5 +90,5 @@ function resultOf(task: MediaTaskItem): NodeResult | undefined {
     prompt: resultText,
     analysis: analysisText,
   });
-  return fields && { status: 'done', ...fields, madeBy: task.id };
+  return fields && { status: 'done', ...fields, otherModel, madeBy: task.id };
 }

@@ -34,6 +34,16 @@ export function isTaskOf(place: Place | undefined, { projectId, request }: Media
   return (request.episodeId || undefined) === episodeOf(place);
 }
 
+/**
+ * Why none of the tasks goes on that have not ended, such as a locked account or a gateway's limit: these have an error
+ * only while they wait for that.
+ */
+export function reasonOfWait(tasks: readonly MediaTaskItem[]): string | undefined {
+  const underWay = tasks.filter(({ status }) => status === 'queued' || status === 'generating');
+  const isAtWork = underWay.some(({ status, error }) => status === 'generating' && !error);
+  return isAtWork ? undefined : underWay.find(({ error }) => error)?.error;
+}
+
 export function sortTasksNewestFirst(tasks: readonly MediaTaskItem[]): MediaTaskItem[] {
   return [...tasks].sort((a, b) => b.createdAt - a.createdAt);
 }

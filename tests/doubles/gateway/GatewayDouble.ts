@@ -2,7 +2,7 @@ import type { FilesDouble } from '../files';
 import { type Answer, Double, type RecordedRequest } from '../kit';
 import { clip, film, picture, silence, tone } from '../media';
 import { type ChatMatch, type ChatReply, type ChatRequest, ChatScript } from './ChatScript';
-import { type GatewayLimits, refuseBeyond } from './limits';
+import { type GatewayLimits, Pace, refuseBeyond } from './limits';
 import { type GatewayJob, TaskScript } from './TaskScript';
 
 /** Who makes the media that are ordered. */
@@ -45,6 +45,7 @@ export class GatewayDouble extends Double {
   models = [{ id: 'chat-1', owned_by: 'doubles' }];
   /** What this gateway has less than others. */
   limits: GatewayLimits = {};
+  private readonly pace = new Pace();
   usage = {
     token: {
       name: 'double',
@@ -94,7 +95,9 @@ export class GatewayDouble extends Double {
       if (path.startsWith('/v1') && !usual) return { status: 404, body: 'Not Found' };
       const isKnown = this.keys.has((request.headers.authorization ?? '').replace('Bearer ', ''));
       if (!isKnown) return { status: 401, json: { error: { message: 'Invalid token' } } };
-      return refuseBeyond(this.limits, usual, request) ?? handler(request, parts);
+      const refusal =
+        refuseBeyond(this.limits, usual, request) ?? this.pace.refuse(this.limits, usual, request);
+      return refusal ?? handler(request, parts);
     });
   }
 

@@ -12,6 +12,8 @@ export interface GatewayLimits {
   sizes?: readonly string[];
   /** The only lengths of films. */
   seconds?: readonly number[];
+  /** It takes no more media orders than these within a time. */
+  pace?: { orders: number; ms: number };
   /** No pictures are made from others: there is no address for it. */
   hasNoEdits?: boolean;
 }
@@ -25,6 +27,20 @@ const refuse = (status: number, message: string, named: object = {}): Answer => 
 function refuseValue(param: string, value: unknown, known: readonly unknown[]): Answer {
   const values = known.map((one) => `'${one}'`).join(', ');
   return refuse(400, `Invalid value: '${value}'. Supported values are: ${values}.`, { param });
+}
+
+/** Lets a gateway refuse what comes too fast, and remember what it has taken. */
+export class Pace {
+  private taken: number[] = [];
+
+  refuse({ pace }: GatewayLimits, path: string, { method }: RecordedRequest): Answer | undefined {
+    if (!pace || method !== 'POST' || path.startsWith('/v1/chat/')) return undefined;
+    const now = performance.now();
+    this.taken = this.taken.filter((time) => now - time < pace.ms);
+    if (this.taken.length >= pace.orders) return refuse(429, 'Rate limit reached, try again later');
+    this.taken.push(now);
+    return undefined;
+  }
 }
 
 /** The refusal of an order that is beyond the limits; nothing where the gateway takes it. `path` begins with "/v1". */
