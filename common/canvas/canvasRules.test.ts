@@ -128,6 +128,7 @@ test('edges lead to nodes and shots that exist', () => {
     edge('board', 'nowhere'),
     edge('board', 'video', 'shot-s9'),
     edge('image', 'video', 'shot-s1'),
+    edge('board', 'video', 'shot-01'),
   ];
   expect(check({ nodes: [storyboard({}), ...media], edges }).errors).toMatchObject([
     { path: 'edges[0].target', message: 'edge target "nowhere" does not exist' },
@@ -136,6 +137,7 @@ test('edges lead to nodes and shots that exist', () => {
       suggestion: 's9 is missing in nodes[board].data.shots: add the shot there',
     },
     { path: 'edges[2].sourceHandle', suggestion: 'add the shot to storyboard.data.shots first' },
+    { path: 'edges[3].sourceHandle', suggestion: 'use shot-s1' },
   ]);
 });
 

@@ -233,19 +233,34 @@ export function checkCanvasEdgeRefs({ nodes, edges }: CanvasEnvelope): CanvasVal
     const { source, sourceHandle } = edge;
     if (typeof sourceHandle !== 'string' || !sourceHandle.startsWith('shot-')) return issues;
     const shotIds = shotsOf.get(source) ?? new Set();
-    if (shotIds.has(sourceHandle.slice('shot-'.length))) return issues;
+    const shotId = sourceHandle.slice('shot-'.length);
+    if (shotIds.has(shotId)) return issues;
+    const meant = findMeantShot(shotId, shotIds);
     return [
       ...issues,
       issue(
         `edges[${index}].sourceHandle`,
         'invalid_ref',
         `${sourceHandle} does not match a shot id on storyboard node ${source}`,
-        shotIds.size > 0
-          ? `${sourceHandle.slice('shot-'.length)} is missing in nodes[${source}].data.shots: add the shot there`
-          : 'add the shot to storyboard.data.shots first',
+        meant
+          ? `use shot-${meant}`
+          : shotIds.size > 0
+            ? `${shotId} is missing in nodes[${source}].data.shots: add the shot there`
+            : 'add the shot to storyboard.data.shots first',
       ),
     ];
   });
+}
+
+/** The one shot whose id is written otherwise: "2" or "s2" for S02. */
+function findMeantShot(shotId: string, shotIds: ReadonlySet<string>): string | undefined {
+  const read = (id: string) => /^(\D*)0*(\d+)$/.exec(id.toLowerCase()) ?? [];
+  const [, letters, number] = read(shotId);
+  const alike = [...shotIds].filter((id) => {
+    const [, own, ownNumber] = read(id);
+    return number !== undefined && number === ownNumber && (letters === '' || letters === own);
+  });
+  return alike.length === 1 ? alike[0] : undefined;
 }
 
 function isStoryboard(node: unknown): node is Record<string, unknown> {

@@ -33,6 +33,7 @@ import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
 import { findUnknownKinds } from './findUnknownKinds';
+import { isHalfBuilt } from './listUnbegunShots';
 import { findTakenMedia } from './takenMedia';
 
 export type CanvasPatchResult =
@@ -94,7 +95,10 @@ export async function applyCanvasPatch(
       updateNodes(after, find(before, after));
     }
 
-    const returned = findTakenMedia(place.absolutePath, after, added);
+    const returned = await findTakenMedia(place.absolutePath, after, {
+      added,
+      isHalfBuilt: () => isHalfBuilt(projectId, episodeId),
+    });
     updateNodes(after, returned.found);
 
     const context = await loadCanvasRuleContext(projectId);

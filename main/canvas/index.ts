@@ -16,7 +16,7 @@ export { describeWordChanges } from './describeWordChanges';
 export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
 export { findHeldUp, readMediaFacts } from './findHeldUp';
 export { findLostShots } from './findLostShots';
-export { listUnbegunShots } from './listUnbegunShots';
+export { isHalfBuilt, listLeftOutShots, listUnbegunShots } from './listUnbegunShots';
 export { outlineCanvas } from './outlineCanvas';
 export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {

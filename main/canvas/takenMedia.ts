@@ -12,15 +12,12 @@ import {
   TEXT_FIELDS,
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
-
-interface TakenMedium {
-  /** What it was to show or to say. */
-  key: string;
-  node: GraphNode;
-}
+import { fingerprintOf } from '../../platform/files';
+import { resolveAssetUrlToPath } from '../projects';
+import { readTakenMedia, type TakenMedium, writeTakenMedia } from './TakenMediaFile';
 
 /** The media that a rebuilt canvas has lost, by its path. They are paid for, and the canvas may come in parts. */
-const taken = new Map<string, TakenMedium[]>();
+const taken = new Map<string, readonly TakenMedium[]>();
 
 /** Says of each node that makes a medium what this is to be. A speaker has no words of his own, but those of his voice. */
 function readKeys({ nodes, edges }: CanvasEnvelope): (node: GraphNode) => string | undefined {
@@ -44,6 +41,13 @@ function readKeys({ nodes, edges }: CanvasEnvelope): (node: GraphNode) => string
 
 const addressOf = ({ type, data = {} }: GraphNode) => nodeResult(type, data);
 
+/** Tells the medium of a node from the next one in its place; nothing when it is gone. */
+async function printOf(node: GraphNode): Promise<string | undefined> {
+  return resolveAssetUrlToPath(String(addressOf(node)))
+    .then(fingerprintOf)
+    .catch(() => undefined);
+}
+
 export interface ReturnedMedia {
   /** What new nodes take, by id. */
   found: ReadonlyMap<string, Record<string, unknown>>;
@@ -53,22 +57,26 @@ export interface ReturnedMedia {
 
 /**
  * Media that "replace" took off a canvas, for new nodes of their kind with the same words. They come with what their old
- * nodes remembered, so that any other change shows. `before` is given when the canvas is replaced now.
+ * nodes remembered, so that any other change shows. `before` is given when the canvas is replaced now. `isHalfBuilt` is
+ * asked once, after a start of the program: only then has it ended in the middle of such work.
  */
-export function findTakenMedia(
+export async function findTakenMedia(
   path: string,
   after: CanvasEnvelope,
-  added: readonly unknown[],
-  before?: CanvasEnvelope,
-): ReturnedMedia {
+  {
+    added,
+    before,
+    isHalfBuilt,
+  }: { added: readonly unknown[]; before?: CanvasEnvelope; isHalfBuilt(): Promise<boolean> },
+): Promise<ReturnedMedia> {
+  const known = taken.get(path) ?? (await readTakenMedia(path, isHalfBuilt));
+  taken.set(path, known);
   const nodes = collectCanvasNodes(after.nodes);
+  const gone = await listMedia(before);
+  // Before they are off the canvas: nobody else would know of them when the program ends now.
+  if (gone.length > 0) await writeTakenMedia(path, [...known, ...gone]);
   const shown = new Set(nodes.map(addressOf));
-  const keyBefore = before && readKeys(before);
-  const gone = collectCanvasNodes(before?.nodes).flatMap((node) => {
-    const key = nodeHasResult(node.type, node.data ?? {}) && keyBefore?.(node);
-    return key ? { key, node } : [];
-  });
-  const left = [...(taken.get(path) ?? []), ...gone].filter(({ node }) => !shown.has(addressOf(node)));
+  const left = await keepWhole([...known, ...gone].filter(({ node }) => !shown.has(addressOf(node))));
   const found = new Map<string, Record<string, unknown>>();
   const keyNow = readKeys(after);
   const isNew = new Set(added.flatMap((node) => (isPlainObject(node) ? node.id : [])));
@@ -85,4 +93,20 @@ export function findTakenMedia(
     found.set(node.id, { ...Object.fromEntries(outcome), status: data.status === 'idle' ? 'idle' : 'done' });
   }
   return { found, keep: () => void taken.set(path, left) };
+}
+
+async function listMedia(canvas: CanvasEnvelope | undefined): Promise<TakenMedium[]> {
+  const readKey = canvas && readKeys(canvas);
+  const media = collectCanvasNodes(canvas?.nodes).map(async (node) => {
+    const key = nodeHasResult(node.type, node.data ?? {}) && readKey?.(node);
+    const print = key ? await printOf(node) : undefined;
+    return key && print ? [{ key, node, print }] : [];
+  });
+  return (await Promise.all(media)).flat();
+}
+
+/** Without those whose files were deleted since, or hold another medium. */
+async function keepWhole(media: readonly TakenMedium[]): Promise<TakenMedium[]> {
+  const prints = await Promise.all(media.map(({ node }) => printOf(node)));
+  return media.filter(({ print }, at) => print === prints[at]);
 }

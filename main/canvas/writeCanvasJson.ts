@@ -23,6 +23,7 @@ import { loadCanvasRuleContext, saveCanvas, withStoredVoices } from './canvasPla
 import { findNewWarnings } from './checkReferences';
 import { fillFromPlan, planFilesOf } from './fillFromPlan';
 import { findUnknownKinds } from './findUnknownKinds';
+import { isHalfBuilt } from './listUnbegunShots';
 import { findTakenMedia } from './takenMedia';
 
 const EMPTY = { nodes: [], edges: [] };
@@ -78,12 +79,11 @@ export async function writeCanvasJson(
     const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
     const written = resolveNames(filled, projectId);
     updateNodes(written, findBrought(existing ?? EMPTY, written));
-    const returned = findTakenMedia(
-      place.absolutePath,
-      written,
-      write.nodes,
-      mode === 'replace' ? existing : undefined,
-    );
+    const returned = await findTakenMedia(place.absolutePath, written, {
+      added: write.nodes,
+      before: mode === 'replace' ? existing : undefined,
+      isHalfBuilt: () => isHalfBuilt(projectId, episodeId),
+    });
     updateNodes(written, returned.found);
     const errors = [
       ...findUnknownKinds(existing ?? EMPTY, written),

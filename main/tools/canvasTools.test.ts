@@ -615,17 +615,38 @@ test('a canvas that is rebuilt in parts has its media back, each once', async ()
     madeBy: name,
     madeFrom: { words: 'Sea' },
   });
-  put([picture('a', 'Sea', made('one')), picture('b', 'Fog', made('two'))]);
+  for (const name of ['one', 'two', 'three']) putFile('p1', `assets/images/${name}.png`, name);
+  const old = [picture('a', 'Sea', made('one')), picture('b', 'Fog', made('two'))];
+  put([...old, picture('c', 'Ice', made('three'))]);
   // The first part throws the old canvas away, and a wrong one gives nothing back.
   await write({ mode: 'replace', nodes: [picture('n1', 'Sea'), { id: 'x', type: 'aiSfx', data: {} }] });
   await write({ mode: 'replace', nodes: [picture('n1', 'Sea')] });
   expect(canvas().nodes[0].data).toMatchObject(made('one'));
-  await write({ nodes: [picture('n2', 'Fog'), picture('n3', 'Sea')] });
-  const [, fog, another] = canvas().nodes;
+  // Another picture was made in the place of the old one.
+  putFile('p1', 'assets/images/three.png', 'a new picture');
+  await write({ nodes: [picture('n2', 'Fog'), picture('n3', 'Sea'), picture('n5', 'Ice')] });
+  const [, fog, ...others] = canvas().nodes;
   expect(fog.data).toMatchObject(made('two'));
-  expect(another.data).toMatchObject({ status: 'idle' });
+  for (const { data } of others) expect(data).not.toHaveProperty('resultImageUrl');
   await patch([{ op: 'appendNodes', nodes: [picture('n4', 'Fog')] }]);
-  expect(canvas().nodes[3].data).not.toHaveProperty('resultImageUrl');
+  expect(canvas().nodes[4].data).not.toHaveProperty('resultImageUrl');
+});
+
+test('a canvas that the end of the program leaves half built has its media back after the next start', async () => {
+  const made = { status: 'done', resultImageUrl: 'asset://p1/images/fog.png' };
+  const fog = { id: 'fog', type: 'aiImage', data: { prompt: 'Fog' } };
+  putFile('p1', 'assets/images/fog.png', 'fog');
+  putFile('p1', 'storyboard.md', '| Shot ID | Scene |\n|---|---|\n| S01 | Sea |\n| S02 | Fog |');
+  const shots = [line('S01', ''), line('S02', '')] as const;
+  put([board(...shots), { ...fog, data: { ...fog.data, ...made } }], [row('fog', 'S02')]);
+  await write({ mode: 'replace', nodes: [board(shots[0])] });
+  // What this program knows of one project it does not know of the other.
+  await makeProject({ id: 'p2' });
+  for (const name of ['canvas.json', 'storyboard.md', '.taken-media.json'])
+    putFile('p2', name, readText('p1', name));
+  const rest = { nodes: [board(shots[1]), fog], edges: [row('fog', 'S02')] };
+  await write(rest, { ...planning, projectId: 'p2' });
+  expect(JSON.parse(readText('p2', 'canvas.json')).nodes[1].data).toMatchObject(made);
 });
 
 test('a voice whose line is emptied leaves the film, and comes back with the next one', async () => {

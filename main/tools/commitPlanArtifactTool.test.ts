@@ -97,6 +97,9 @@ test('a text that holds only the new shots is refused once, and confirmed in one
   expect(readText('p1', 'storyboard.md')).toBe(old);
   expect(await send({ content: '', append: true })).toMatchObject({ success: true });
   expect(readText('p1', 'storyboard.md')).toBe(added.content);
+  // An empty end of what came in parts confirms nothing yet.
+  await send({ content: shotList('S06'), more: true, expectedSha256: sha256Of(added.content) });
+  expect((await send({ content: '', append: true })).lostShots).toEqual(['S04', 'S05']);
 });
 
 test('who goes on after such a refusal is held to every shot until all are there', async () => {

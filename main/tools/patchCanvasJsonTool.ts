@@ -16,6 +16,8 @@ export function createPatchCanvasJsonTool(): AgentTool {
     id: TOOL_IDS.patchCanvasJson,
     description:
       '对已合法的 canvas.json 做结构化增量修改。JSON 无法解析时才先用 repair_json_file。优先 updateNode(nodeId)。分集身份仅来自会话上下文，禁止传 episodeId。',
+    // What is added builds on what was there before.
+    runsInOrder: true,
     inputSchema: z.object({
       operations: z.array(canvasPatchOperationSchema).min(1),
       replaceUserWords: z

@@ -41,6 +41,8 @@ export function createWriteCanvasJsonTool(): AgentTool {
     id: TOOL_IDS.writeCanvasJson,
     description:
       '结构化写入 canvas.json（禁止传 content 字符串）。append 默认；replace 全量替换 nodes/edges。节点没写的提示词、尺寸、时长、台词和导入的文档，按计划文件补全；两边都没有提示词的列在 withoutPrompt。分集身份仅来自会话上下文，禁止传 episodeId。',
+    // What is added builds on what was there before.
+    runsInOrder: true,
     inputSchema: z.object({
       mode: z.enum(['replace', 'append']).default('append'),
       nodes: z.array(nodeSchema).default([]),

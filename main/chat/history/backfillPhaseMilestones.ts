@@ -9,6 +9,7 @@ import {
 } from '../../../common/chat';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../../../common/storyboard';
+import { isHalfBuilt } from '../../canvas';
 import { readPlanArtifact, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
 
 interface BackfillOptions {
@@ -87,6 +88,7 @@ export async function readDiskMilestoneParts(projectId: string, episodeId?: stri
       const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
       if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
       const { ok } = validatePlanArtifactContent(step, file.content, facts);
+      if (step === 'assetGraphBuilder' && (await isHalfBuilt(projectId, episodeId))) return undefined;
       return ok ? toMilestonePart(buildFileMilestone(step, file.content, file.episodeId)) : undefined;
     }),
   );

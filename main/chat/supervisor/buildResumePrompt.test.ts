@@ -26,8 +26,8 @@ function speak(): void {
   putFile('p', 'canvas.json', JSON.stringify({ nodes, edges: [] }));
 }
 
-const told = async (options?: { hasAnswered: boolean }) =>
-  (await buildResumePrompt('p', '好', undefined, options))?.text;
+const told = async (options?: { hasAnswered: boolean }, words = '好') =>
+  (await buildResumePrompt('p', words, undefined, options))?.text;
 
 test('who says that all is done hears with the next message that nothing is there', async () => {
   expect(await told()).toBeUndefined();
@@ -52,4 +52,21 @@ test('an unfinished plan goes on with what is behind, before what is missing', a
   // A later file is no reason to go back.
   await write('storyboardMaster');
   expect(await told()).toContain('请从 promptMaster 开始，');
+});
+
+test('a canvas that lacks shots of its plan is no finished one', async () => {
+  await write('researcher', 'viralWriter', 'storyboardMaster', 'promptMaster');
+  const row = (id: string) => `| ${id} | 厨房 |`;
+  const storyboard = PLAN_TEXTS.storyboardMaster.replace(row('1'), [row('1'), row('2')].join('\n'));
+  putFile('p', 'storyboard.md', storyboard);
+  await keepPlanOrigin('p', 'assets-prompts.md', undefined);
+  const build = (...ids: string[]) => {
+    const nodes = ids.map((id) => ({ id: `board-${id}`, type: 'storyboard', data: { shots: [{ id }] } }));
+    const edges = [{ id: 'e', source: 'board-1', target: 'board-1', sourceHandle: 'shot-1' }];
+    putFile('p', 'canvas.json', JSON.stringify({ nodes, edges }));
+  };
+  build('1');
+  expect(await told({ hasAnswered: true }, '继续')).toContain('请从 assetGraphBuilder（mode: incremental');
+  build('1', '2');
+  expect(await told({ hasAnswered: true }, '继续')).toContain('规划链已完成');
 });

@@ -1,5 +1,6 @@
 import { collectCanvasNodes, isMadeByRun } from '../../../common/canvas';
 import { baseNameOf } from '../../../common/paths';
+import { isHalfBuilt } from '../../canvas';
 import { findPlace, folderOf, readCanvasIn, readProjectById } from '../../projects';
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
 import { collectPlanFileStatus, type PlanFileStatus } from './planFiles';
@@ -41,12 +42,14 @@ export async function buildResumePrompt(
   if (present.length + begun.length === 0) {
     return hasAnswered && nodes.length === 0 ? { kind: 'nothing-planned', text: NOTHING_PLANNED } : undefined;
   }
-  if (present.length === files.length) {
+  const hasHalfCanvas = goesOn && (await isHalfBuilt(projectId, episodeId).catch(() => false));
+  if (present.length === files.length && !hasHalfCanvas) {
     const text = `[系统续跑] ${USER_DECIDES}\n${PLAN_CHAIN_COMPLETE_INSTRUCTION}`;
     return goesOn ? { kind: 'plan-complete-phase3', text } : undefined;
   }
   const behind = await listPlanFilesBehind(projectId, episodeId).catch((): string[] => []);
-  const isBehind = ({ file, ok }: PlanFileStatus) => ok && behind.includes(baseNameOf(file));
+  const isBehind = ({ file, ok, primitive }: PlanFileStatus) =>
+    ok && (behind.includes(baseNameOf(file)) || (hasHalfCanvas && primitive === 'assetGraphBuilder'));
   const next = files.find((file) => !file.ok || isBehind(file))!;
   const from = isBehind(next)
     ? `${next.primitive}（mode: incremental，${next.file} 还没有跟上前面的改动）`

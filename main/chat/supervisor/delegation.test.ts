@@ -46,6 +46,26 @@ test('a rewrite that ends before its last part has failed, and the next agent go
   expect(readText(projectId, 'script.md').replaceAll('\n', '')).toBe(next.replaceAll('\n', ''));
 });
 
+test('who ends over the shots that would go leaves the text to the next agent, who confirms it in a word', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.planned(projectId);
+  const content = PLAN_TEXTS.storyboardMaster.replace('| 1 | 厨房 |', '| 2 | 客厅 |');
+  const expectedSha256 = sha256Of(PLAN_TEXTS.storyboardMaster);
+  const order = { toolCalls: [delegate('storyboardMaster', '换掉镜头 1。mode: incremental')] };
+  studio.script(order, order, { text: '好了。' });
+  studio.says(
+    'storyboardMaster',
+    { toolCalls: [commit({ content, expectedSha256 })] },
+    { text: '镜头 1 不要了吗？' },
+    { toolCalls: [commit({ content: '', append: true })] },
+    { text: '换好了。' },
+  );
+  studio.say(projectId, '换掉镜头 1');
+  await studio.finish(projectId);
+  expect(studio.told('storyboardMaster')[2]).toMatch(/镜头 1 会丢掉.*以 append: true 提交空的 content/);
+  expect(readText(projectId, 'storyboard.md')).toBe(content);
+});
+
 test.each([
   ['the last write', [cut('{"append":true,"content":"## 第二'), { text: '调研已完成。' }], false],
   ['the closing words', [{ text: '调研已完', finishReason: 'length' }], true],

@@ -2,7 +2,7 @@ import { baseNameOf } from '../../../common/paths';
 import { parseStageDocument } from '../../../common/pipeline';
 import { getPlanArtifactSpec, isPlanMarkdownPath, type PlanPrimitiveId } from '../../../common/storyboard';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
-import { describeWordChanges, listUserWords } from '../../canvas';
+import { describeWordChanges, isHalfBuilt, listLeftOutShots, listUserWords } from '../../canvas';
 import { readPlanArtifact, readVisualSpec } from '../../projects';
 import { type BriefedFiles, sha256Of } from '../../tools';
 import { changeOrigins, type Origins, readOrigins } from './OriginsFile';
@@ -89,6 +89,10 @@ export async function describePlanChanges(
     const who = isByUser(name) ? '用户改过' : '已更新';
     return later.length > 0 ? [`- ${name} ${who}，${later.join('、')} 仍基于它的旧版本`] : [];
   });
+  const leftOut = lines.some((line) => line.includes(CANVAS))
+    ? []
+    : await listLeftOutShots(projectId, episodeId);
+  if (leftOut.length > 0) lines.push(`- ${CANVAS} 还缺这些镜头或它们的素材节点：${leftOut.join('、')}`);
   const onCanvas = isByUser(CANVAS) ? await describeUserWords(projectId, episodeId) : undefined;
   if (onCanvas) lines.push(onCanvas);
   if (lines.length === 0) return undefined;
@@ -99,13 +103,20 @@ export async function describePlanChanges(
   ].join('\n');
 }
 
-/** The plan files that follow an older version of an earlier one, whoever has changed that. In the order of planning. */
+/**
+ * The plan files that follow an older version of an earlier one, whoever has changed that, and a canvas that was built in
+ * part. In the order of planning.
+ */
 export async function listPlanFilesBehind(projectId: string, episodeId?: string): Promise<string[]> {
   const origins = await readOrigins(projectId, episodeId);
   if (Object.keys(origins).length === 0) return [];
   const prints = await readPrints(projectId, episodeId);
   const names = [...prints.keys()];
-  return names.filter((name) => names.some((earlier) => isBehind(origins, prints, name, earlier)));
+  const hasHalfCanvas = await isHalfBuilt(projectId, episodeId);
+  return names.filter(
+    (name) =>
+      (name === CANVAS && hasHalfCanvas) || names.some((earlier) => isBehind(origins, prints, name, earlier)),
+  );
 }
 
 /** Whether the canvas was made from this file as it stands, or has gone on from there. */

@@ -48,8 +48,9 @@ export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommit
       };
     }
 
+    // What he has not been told of he has not confirmed.
     const mayLose = (shots: string[]) =>
-      isConfirmation(commit) || (!begun && shots.every((id) => known?.lostShots?.includes(id)));
+      (!begun || isConfirmation(commit)) && shots.every((id) => known?.lostShots?.includes(id));
     const isLeft = begun?.lostShots !== undefined;
     const result = await replaceArtifact(whole, project, place, { mayLose, isLeft });
     const isIncomplete = result.validationFeedback !== undefined;

@@ -75,7 +75,9 @@ export function findWriteRefusal(
   const last = toolResults.findLast(({ toolName }) => tools.has(toolName));
   const result = isPlainObject(last?.result) ? last.result : {};
   if (!last || (!last.isError && result.success !== false)) return undefined;
-  const { validationFeedback, errorSummary, message, error } = result;
+  const { validationFeedback, errorSummary, message, error, lostShots, hint } = result;
+  // The text is kept, and one short call is enough: whoever comes next should not write it again.
+  if (lostShots) return `${message}。${hint}`;
   const reasons = [validationFeedback, errorSummary, message, error, last.result, last.toolName];
   return reasons.map(textOf).find(Boolean);
 }

@@ -22,7 +22,10 @@ export interface AgentTool<I = any, O = any> {
   approvedWith?(input: I, requestContext: RequestContext): string | undefined | Promise<string | undefined>;
   /** Hears what the user has answered to a call that needs approval. */
   onDecision?(isApproved: boolean, requestContext: RequestContext): void;
-  /** Looks at what others have done: it waits for the calls before it in the same answer. Others run side by side. */
+  /**
+   * Looks at what others have done, or builds on it: it waits for the calls before it in the same answer. Others run side
+   * by side.
+   */
   runsInOrder?: boolean;
   /** Who calls it again, and hears the same, waits for something: his run does not go in circles. */
   isPolled?: boolean;

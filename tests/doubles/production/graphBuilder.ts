@@ -61,7 +61,7 @@ export function buildGraph(talk: Talk): ChatReply {
 }
 
 /** From the catalog at the end of the instructions. */
-function listVoices(system: string): string[] {
+export function listVoices(system: string): string[] {
   const catalog = system.split('## TTS 音色目录')[1] ?? '';
   const rows = [...catalog.matchAll(/^\| ([^|]+) \| [^|]+ \| [^|]+ \| [^|]+ \|$/gm)].map(([, id]) =>
     id!.trim(),

@@ -69,6 +69,8 @@ export function direct(talk: Talk): ChatReply {
     if (owner) return delegate(talk, owner, 'incremental');
     return delegate(talk, OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
   }
+  const [, behind] = /请从 (\w+)（mode: incremental/.exec(talk.state) ?? [];
+  if (behind) return delegate(talk, behind, 'incremental');
   const missing = /缺少文件: (?:[\w-]+\/)*([\w.-]+)/.exec(talk.state)?.[1];
   const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);
   if (!next && /规划链已完成/.test(talk.state)) return summarize(talk);

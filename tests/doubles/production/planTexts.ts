@@ -1,5 +1,5 @@
 import { type Brief, CHANGE, replacementOf } from './Brief';
-import { paceOf, showsSpeaker, tellStory } from './story';
+import { paceOf, shotsIn, showsSpeaker, tellStory } from './story';
 import { isEnglish } from './Talk';
 import { readTable, writeTable } from './tables';
 
@@ -50,7 +50,7 @@ function proposeAdaptation(source: string): string {
 
 export function writeScript(brief: Brief): string {
   const { subject } = brief;
-  const beats = tellStory(subject, brief.isDrama);
+  const beats = tellStory(subject, brief.isDrama, shotsIn(brief.wish));
   const wishes = [...brief.changes].reverse();
   const length = wishes.find((wish) => LENGTH.test(wish));
   const [kept] = readTable(brief.before, '段落', '时长');

@@ -143,10 +143,18 @@ const dayInEnglish = (subject: string): Beat[] => [
   },
 ];
 
-export function tellStory(subject: string, isDrama: boolean): Beat[] {
+export function tellStory(subject: string, isDrama: boolean, shots = 0): Beat[] {
   if (isDrama) return drama();
-  return isEnglish(subject) ? dayInEnglish(subject) : day(subject);
+  const beats = isEnglish(subject) ? dayInEnglish(subject) : day(subject);
+  if (shots === 0) return beats;
+  return Array.from({ length: shots }, (_, at) => {
+    const beat = beats[at % beats.length]!;
+    return { ...beat, picture: `${beat.picture}，第 ${at + 1} 天`, line: `第 ${at + 1} 天。${beat.line}` };
+  });
 }
+
+/** How many shots the user has asked for; none when that is left to the writer. */
+export const shotsIn = (wish: string) => Number(/(\d+) ?个镜头/.exec(wish)?.[1] ?? 0);
 
 const KINDS = '\\s*(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧|PPT|幻灯片|演示文稿)';
 const NAMED = [

@@ -268,8 +268,9 @@ async function leaveUnchanged(
     run.plan.reopen(key);
     changes.isWanted = false;
     const feedback = buildStillUnchangedFeedback(key, relativePath);
-    run.showMilestone(buildErrorMilestone(key, feedback));
-    return failed(feedback);
+    const told = translateMain('chatRuns.writeRefused', { reason: feedback });
+    run.showMilestone(buildErrorMilestone(key, told));
+    return failed(told, feedback);
   }
   await keepOrigin(run, key, episodeId, { known, isUnchanged: true });
   if (isInChain(run, key)) run.plan.settleUnchanged(key);

@@ -95,18 +95,20 @@ test('each result is told of once: with words in a line, without them as what it
     result('web_search', { results: [1, 2] }),
     result('workspace_write_file', { success: true, filePath: 'a.md', bytesWritten: 9 }),
     result('workspace_grep', { success: true, message: '找到 2 个匹配项' }),
+    // Its file is written with the last part.
+    result('commit_plan_artifact', { success: true, message: '已收下' }),
     // The film comes later.
     result('generate_video', { success: true, taskId: 't' }),
   ];
   const told = readMessage([...tools, text('好。')]);
   expect(told.rows).toHaveLength(1);
-  expect([told.research.length, told.files.length, told.workspace.length]).toEqual([2, 1, 1]);
+  expect([told.research.length, told.files.length, told.workspace.length]).toEqual([2, 1, 2]);
   const silent = readMessage(tools);
   expect(silent.rows.map((row) => row.kind === 'result' && row.part.toolName)).toEqual([
     'web_search',
     'workspace_write_file',
   ]);
-  expect([silent.research.length, silent.files.length, silent.workspace.length]).toEqual([1, 0, 1]);
+  expect([silent.research.length, silent.files.length, silent.workspace.length]).toEqual([1, 0, 2]);
 });
 
 test('how a call ended decides, then the answer’s own word, and no words in a text', () => {

@@ -155,11 +155,16 @@ function sortResults(
     const file = readFileRow(part, callsOf.get(part));
     if (!hasText && isWriting(part) && writtenFileOf(part)) sorted.shown.add(part);
     else if (file) sorted.files.push(file);
-    else if (isWorkspaceTool(toolName)) sorted.workspace.push(part);
+    else if (isWorkspaceTool(toolName) || isPartOfText(part)) sorted.workspace.push(part);
     else if (!hasText && !part.pictures && !isOrder(part)) sorted.shown.add(part);
     else sorted.research.push(part);
   }
   return sorted;
+}
+
+/** Its file is written with the last one, and is not named before. */
+function isPartOfText(part: MessagePart): boolean {
+  return /artifact/i.test(part.toolName ?? '') && !hasFailed(part);
 }
 
 /** What was ordered comes later, and elsewhere. */
