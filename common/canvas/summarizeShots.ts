@@ -9,8 +9,8 @@ import { readFilmPress } from './media/readFilmPress';
 import { type MediaFacts, readMediaState } from './media/readMediaState';
 import type { AiNodeType } from './nodes/kinds';
 
-/** What a user calls that which a node makes. */
-export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';
+/** What a user calls that which a node makes. "audio" is a sound of which nobody knows whether it speaks. */
+export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'audio' | 'text';
 
 export const MEDIUM_NAMES: Record<AiNodeType, MediumName> = {
   aiImage: 'picture',

@@ -9,6 +9,9 @@ export interface FilmChange {
   /** Media that it did not hold before, each by its kind; missing when there are none. */
   added?: MediumName[];
   removed?: MediumName[];
+  /** The files among them that the user knows by name, since no node has made them; missing when there are none. */
+  addedFiles?: string[];
+  removedFiles?: string[];
 }
 
 export interface CaptionChange {

@@ -72,6 +72,17 @@ test.each<[string, [string, string, string][], string[]]>([
   expect(seen.flatMap(({ pictureUrl }) => pictureUrl ?? [])).toEqual(pictures);
 });
 
+test('who was renamed is known in older shots, as long as nobody else has the old name', () => {
+  const renamed = { ...card('char-reef', '阿礁'), formerNames: ['阿默'] };
+  const see = (...others: typeof characters) =>
+    findCastInShots(rows(['', '—', '阿默上船'], ['阿默', '—', '']), {
+      characters: [renamed, ...others],
+      locations: [],
+    });
+  expect([...see().values()].map(([one]) => one?.id)).toEqual(['char-reef', 'char-reef']);
+  expect([...see(card('char-mo', '阿默')).values()].map(([one]) => one?.id)).toEqual(['char-mo', 'char-mo']);
+});
+
 test.each([
   ['さくら', 'さくらは笑った', true],
   ['さくら', 'さくらんぼを食べる', false],

@@ -111,18 +111,24 @@ interface Name<Member> {
   name: string;
 }
 
-/** The longest first. */
-function listNames<Member extends { id: string; name: string }>(
+/** The longest first. Who was renamed has the old name in older shots, unless it is somebody else's now. */
+function listNames<Member extends { id: string; name: string; formerNames?: string[] }>(
   members: readonly Member[],
   isRef: boolean,
 ): Name<Member>[] {
+  const shorten = (name: string) => name.split(/[(（]/)[0]!.trim();
+  const taken = new Set(members.map(({ name }) => shorten(name)));
   return members
     .flatMap((member) => {
-      const [short = ''] = member.name.split(/[(（]/);
+      const former = (member.formerNames ?? []).map(shorten).filter((name) => !taken.has(name));
+      const short = [shorten(member.name), ...former];
       if (isRef)
-        return [String(member.id), member.name, short].map((name) => ({ member, name: name.toLowerCase() }));
+        return [String(member.id), member.name, ...short].map((name) => ({
+          member,
+          name: name.toLowerCase(),
+        }));
       // "Will" is somebody, and "will" is not; a single sign stands in many words.
-      return short.trim().length > 1 ? { member, name: short } : [];
+      return short.flatMap((name) => (name.length > 1 ? { member, name } : []));
     })
     .map(({ member, name }) => ({ member, name: name.normalize().trim() }))
     .sort((one, other) => other.name.length - one.name.length);

@@ -259,6 +259,7 @@ export default {
       voice: 'Voice',
       sound: 'Sound',
       music: 'Music',
+      audio: 'Audio',
       text: 'Text',
     },
     changes: {

@@ -254,6 +254,7 @@ export default {
       voice: '旁白',
       sound: '音效',
       music: '音乐',
+      audio: '声音',
       text: '文字',
     },
     changes: {

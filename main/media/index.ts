@@ -10,6 +10,7 @@ export {
   resolveWorkingFfmpegProgram,
   verifyFfmpegBinaries,
 } from './ffmpegPrograms';
+export { lengthOf } from './lengthOf';
 export {
   getPhotoSize,
   hasSparsePictures,

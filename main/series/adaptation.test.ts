@@ -53,12 +53,13 @@ test('an accepted proposal shortens the series and keeps what was written about 
   Object.assign(bible.episodes[0], { cliffhangerIntent: '门开了', mood: '冷' });
   drama.write('series-bible.json', bible);
   drama.write('series-bible.md', renderSeriesBibleMarkdown(bible).replaceAll('\n', '\r\n'));
+  drama.write('project.json', { ...drama.readJson('project.json'), activeEpisodeId: 'ep-002' });
 
   const decision = 'accept_recommended';
   const { project } = await applyAdaptationDecision(id, decision, proposalHash, undefined, files);
   expect(project).toEqual(await readProjectById(id));
   expect(project).toMatchObject({
-    activeEpisodeId: 'ep-001',
+    activeEpisodeId: 'ep-002',
     shortDramaProfile: {
       episodeCount: 2,
       genre: '复仇爽剧',

@@ -203,7 +203,7 @@ async function changeSeries(
   const changed: ProjectRecord = {
     ...withDecision(project, { ...profile, ...settings }, decision),
     episodes,
-    activeEpisodeId: episodes[0]?.id,
+    activeEpisodeId: (episodes.find(({ id }) => id === project.activeEpisodeId) ?? episodes[0])?.id,
   };
   const change = { added: episodes.slice(existing.length), dropped };
   await changeEpisodeFolders(project, change, { now, files }, async () => {

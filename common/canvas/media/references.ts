@@ -43,15 +43,20 @@ export function findReferences(
     const name = nodeDisplayLabel({ id: node.id, data: node.data ?? {} });
     return [{ by: 'link', name, url: url.trim() || undefined, nodeId: node.id }];
   });
-  const shown = seen.flatMap(({ name, pictureUrl: url, node, isComing }): Reference[] =>
-    url || node || isComing ? [{ by: 'cast', name, url, nodeId: node?.id }] : [],
-  );
-  return [
+  const wanted = [
     ...byAddress('choice', data.sourceImageUrls),
     ...linked.filter(isNear),
     ...byAddress('prompt', splitPrompt(textOf(data.prompt) ?? '').pictures),
-    ...shown.filter(isNear),
-  ].filter(isNew);
+  ];
+  // Beside the room by night, that by day would bring its light along.
+  const isThere = ({ pictures }: CastPicture) =>
+    wanted.some(({ url = '', nodeId = '' }) => pictures?.has(url) || pictures?.has(nodeId));
+  const shown = seen.flatMap((member): Reference[] => {
+    const { name, pictureUrl: url, node, isComing } = member;
+    const isMissing = !(url || node || isComing) || isThere(member);
+    return isMissing ? [] : [{ by: 'cast', name, url, nodeId: node?.id }];
+  });
+  return [...wanted, ...shown.filter(isNear)].filter(isNew);
 }
 
 /** Answers for each picture of a canvas which others go along when it is made. */

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { getPlanArtifactSpec } from '../../../common/storyboard';
 import { PLAN_TEXTS } from '../../../tests/orchestratorStudio';
@@ -32,6 +33,11 @@ const told = async (options?: { hasAnswered: boolean }, words = '好') =>
 test('who says that all is done hears with the next message that nothing is there', async () => {
   expect(await told()).toBeUndefined();
   expect(await told({ hasAnswered: true })).toContain('影片的规划文件和画布都还没有');
+  // A film of one's own photos needs no plan.
+  const cut = '<div data-composition-id="a" data-duration="9" data-width="16" data-height="9"></div>';
+  const page = putFile('p', 'index.html', cut);
+  expect(await told({ hasAnswered: true })).toBeUndefined();
+  rmSync(page);
   speak();
   expect(await told({ hasAnswered: true })).toBeUndefined();
 });

@@ -1,6 +1,7 @@
 import { collectCanvasNodes, isMadeByRun } from '../../../common/canvas';
 import { baseNameOf } from '../../../common/paths';
 import { isHalfBuilt } from '../../canvas';
+import { readCut } from '../../compositions';
 import { findPlace, folderOf, readCanvasIn, readProjectById } from '../../projects';
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
 import { collectPlanFileStatus, type PlanFileStatus } from './planFiles';
@@ -40,7 +41,8 @@ export async function buildResumePrompt(
   const missing = files.filter(({ ok, isBegun }) => !ok && !isBegun);
   const goesOn = speaksOfGoingOn(message);
   if (present.length + begun.length === 0) {
-    return hasAnswered && nodes.length === 0 ? { kind: 'nothing-planned', text: NOTHING_PLANNED } : undefined;
+    const isEmpty = hasAnswered && nodes.length === 0 && !(await hasCut(projectId, episodeId));
+    return isEmpty ? { kind: 'nothing-planned', text: NOTHING_PLANNED } : undefined;
   }
   const hasHalfCanvas = goesOn && (await isHalfBuilt(projectId, episodeId).catch(() => false));
   if (present.length === files.length && !hasHalfCanvas) {
@@ -73,6 +75,12 @@ export async function buildResumePrompt(
 function withoutOwnMedia(files: PlanFileStatus[], nodes: { type?: string }[]): PlanFileStatus[] {
   const others = files.filter(({ primitive, ok }) => ok || primitive !== 'assetGraphBuilder');
   return nodes.some(isMadeByRun) && others.some(({ ok }) => !ok) ? others : files;
+}
+
+/** A film of the user's own photos and clips needs no plan. */
+async function hasCut(projectId: string, episodeId?: string): Promise<boolean> {
+  const place = await findPlace(projectId, episodeId).catch(() => undefined);
+  return place !== undefined && (await readCut(place)) !== undefined;
 }
 
 async function readNodes(projectId: string, episodeId?: string) {

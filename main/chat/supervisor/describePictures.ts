@@ -1,7 +1,7 @@
 import { ASSET_TYPE_DIRS, toProjectRelativePath } from '../../../common/assets';
 import { isProductImage, isStyleReference } from '../../../common/createProject';
 import { taskResultAssetUrl } from '../../../common/tasks';
-import { FfmpegService } from '../../media';
+import { lengthOf } from '../../media';
 import { type BroughtFile, type BroughtFiles, listBroughtFiles } from '../../projects';
 import { taskQueueService } from '../../tasks';
 
@@ -57,16 +57,6 @@ async function tell(
 
 /** Nobody can plan a film to a recording without its length. */
 async function nameSound(file: BroughtFile): Promise<string> {
-  const seconds = await measure(file);
+  const seconds = await lengthOf(file.path);
   return `${nameMedium(file)}${seconds > 0 ? `（${Math.round(seconds * 10) / 10} 秒）` : ''}`;
-}
-
-const measured = new Map<string, Promise<number>>();
-
-/** Seconds; 0 when the file does not tell. Each is measured once: every request names it. */
-function measure({ path, size, createdAt }: BroughtFile): Promise<number> {
-  const key = [path, size, createdAt].join('\n');
-  const known = measured.get(key) ?? new FfmpegService().getDuration(path).catch(() => 0);
-  measured.set(key, known);
-  return known;
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Place } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { runFfmpeg } from '../../media';
 import { taskQueueService } from '../../tasks';
 import { compareCuts } from './compareCuts';
 import { keepFilmSources, readFilmSources } from './filmSources';
@@ -121,25 +122,36 @@ test('a picture that no shot leads to changes nothing, made or not; one of a sho
   expect(await step()).toBe('behind');
 });
 
-test("the user's own film of a shot belongs to the cut, and one that lies beside it does not", async () => {
-  const canvas = JSON.parse(readText('p', 'canvas.json'));
-  for (const name of ['old', 'new']) putFile('p', `assets/videos/${name}.mp4`, name);
-  const put = (name: string, ...shots: string[]) => {
-    const data = { videoUrl: `asset://p/videos/${name}.mp4` };
-    const footage = { id: 'footage', type: 'video', position: { x: 0, y: 0 }, data };
-    const edges = shots.map((id) => ({ id, source: 'board', target: 'footage', sourceHandle: `shot-${id}` }));
-    putFile('p', 'canvas.json', JSON.stringify({ nodes: [...canvas.nodes, footage], edges }));
-  };
-  put('old');
-  expect(await step()).toBe('film');
-  put('old', 's1');
-  expect(await step()).toBe('behind');
-  putFile('p', 'index.html', page('a.mp4', 'b.mp4', 'old.mp4'));
-  await makeFilm();
-  expect(await step()).toBe('film');
-  put('new', 's1');
-  expect(await step()).toBe('behind');
-});
+test.each([
+  ['video', 'videoUrl'],
+  ['audio', 'audioUrl'],
+])(
+  "the user's own %s of a shot belongs to the cut, and one that lies beside it does not",
+  async (type, field) => {
+    const canvas = JSON.parse(readText('p', 'canvas.json'));
+    for (const name of ['old', 'new']) putFile('p', `assets/videos/${name}.mp4`, name);
+    const put = (name: string, ...shots: string[]) => {
+      const data = { [field]: `asset://p/videos/${name}.mp4` };
+      const footage = { id: 'footage', type, position: { x: 0, y: 0 }, data };
+      const edges = shots.map((id) => ({
+        id,
+        source: 'board',
+        target: 'footage',
+        sourceHandle: `shot-${id}`,
+      }));
+      putFile('p', 'canvas.json', JSON.stringify({ nodes: [...canvas.nodes, footage], edges }));
+    };
+    put('old');
+    expect(await step()).toBe('film');
+    put('old', 's1');
+    expect(await step()).toBe('behind');
+    putFile('p', 'index.html', page('a.mp4', 'b.mp4', 'old.mp4'));
+    await makeFilm();
+    expect(await step()).toBe('film');
+    put('new', 's1');
+    expect(await step()).toBe('behind');
+  },
+);
 
 test('a film that only waits for what may be paid for is complete: a cover beside it is made by itself', async () => {
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
@@ -208,6 +220,23 @@ test('what an editor who changes nothing leaves out of a shot is named, and stay
   expect(await step()).toBe('cut');
 });
 
+test('a longer recording under the name of the old one is cut anew', async () => {
+  const file = putFile('p', 'assets/audio/own.wav');
+  const record = (seconds: number) =>
+    runFfmpeg(['-y', '-f', 'lavfi', '-i', `sine=duration=${seconds}`, file]);
+  await record(1);
+  const canvas = JSON.parse(readText('p', 'canvas.json'));
+  const data = { audioUrl: 'asset://p/audio/own.wav' };
+  const own = { id: 'own', type: 'audio', position: { x: 0, y: 0 }, data };
+  const edges = [{ id: 'e', source: 'board', target: 'own' }];
+  putFile('p', 'canvas.json', JSON.stringify({ nodes: [...canvas.nodes, own], edges }));
+  putFile('p', 'index.html', `${page('a.mp4', 'b.mp4')}<audio src="assets/audio/own.wav"></audio>`);
+  await makeFilm();
+  expect(await step()).toBe('film');
+  await record(2);
+  expect(await step()).toBe('behind');
+});
+
 test('of a film from elsewhere its time tells, and the newest counts', async () => {
   const film = putFile('p', 'exports/final.webm', 'another');
   const at = statSync(film).mtimeMs / 1000;
@@ -229,8 +258,20 @@ test('a new cut tells which media come in and which go', async () => {
       '<p style="background: url(assets/images/cup.png)"></p>',
   );
   expect(await compareCuts(workspace, first, next)).toMatchObject({
-    added: ['sound', 'picture'],
+    added: ['audio', 'picture'],
+    addedFiles: ['tune.mp3', 'cup.png'],
     removed: ['film'],
   });
   expect(await compareCuts(workspace, next, next)).not.toHaveProperty('added');
+});
+
+test('among many like ones the user learns by name which go, unless the program has named them', async () => {
+  const names = ['IMG #213.jpg', 'node-1-image.png', '雨.jpg'];
+  for (const name of names) putFile('p', `assets/images/${name}`, name);
+  const page = (...shown: string[]) =>
+    shown.map((name) => `<img src="assets/images/${encodeURIComponent(name)}">`).join('');
+  expect(await compareCuts(workspace, page(...names), page('雨.jpg'))).toMatchObject({
+    removed: ['picture', 'picture'],
+    removedFiles: ['IMG #213.jpg'],
+  });
 });

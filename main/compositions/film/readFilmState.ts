@@ -24,10 +24,11 @@ import {
   isFinalExport,
   isUntouchedComposition,
 } from '../../../common/compositions';
-import { isSame, textOf } from '../../../common/json';
+import { isSame, ownValue, textOf } from '../../../common/json';
 import type { Place } from '../../../common/project';
 import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords, readMediaFacts } from '../../canvas';
+import { lengthOf } from '../../media';
 import { fileOf, folderOf, readCanvasIn, resolveAssetUrlToPath } from '../../projects';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type FilmSources, hashOf, readFilmSources } from './filmSources';
@@ -132,8 +133,8 @@ async function isBehind(
 }
 
 /**
- * What a cut takes from its canvas: finished media of its shots, and the user's own films there, that no other node of
- * the film works on; and the lines with their times.
+ * What a cut takes from its canvas: finished media of its shots, and the user's own films and sounds there, that no other
+ * node of the film works on; and the lines with their times.
  */
 async function readCutSources(canvas: Canvas) {
   const { nodes, edges } = canvas;
@@ -145,20 +146,25 @@ async function readCutSources(canvas: Canvas) {
   const used = new Set(edges.flatMap(({ source, target }) => (workers.has(target) ? [source] : [])));
   const isOfFilm = findFilmNodes(canvas);
   const made = nodes.flatMap((node) => {
-    const isOther = used.has(node.id) || unused.has(node.id) || (node.type === 'video' && !isOfFilm(node));
+    const isBeside = node.type in BROUGHT_FIELDS && !isOfFilm(node);
+    const isOther = used.has(node.id) || unused.has(node.id) || isBeside;
     const address = isOther ? undefined : mediumOf(node);
     return address ? { node, address, seconds: node.data.resultDuration } : [];
   });
   const shots = nodes.flatMap((node) => collectStoryboardShots(node));
   const lines = shots.map(({ id, dialogue, duration }) => [id, dialogue, duration]);
-  const sounds = Object.fromEntries(
-    made.flatMap(({ address, seconds }) => (typeof seconds === 'number' ? [[address, seconds]] : [])),
+  const media = await readMedia(made.map(({ node }) => node));
+  // Nobody notes the length of what the user has recorded himself, and he may put the next one in its place.
+  const recorded = media.flatMap(({ node, path }) => (node.type === 'audio' ? { node, path } : []));
+  const measured = await Promise.all(
+    recorded.map(async ({ node, path }) => ({ address: mediumOf(node)!, seconds: await lengthOf(path) })),
   );
-  return {
-    media: await readMedia(made.map(({ node }) => node)),
-    lines: hashOf(JSON.stringify(lines)),
-    sounds,
-  };
+  const sounds = Object.fromEntries(
+    [...made, ...measured].flatMap(({ address, seconds }) =>
+      typeof seconds === 'number' && seconds > 0 ? [[address, seconds]] : [],
+    ),
+  );
+  return { media, lines: hashOf(JSON.stringify(lines)), sounds };
 }
 
 /** The media of these nodes, as far as they are there. */
@@ -176,9 +182,14 @@ export async function readMedia(nodes: readonly CanvasNode[]) {
   return media.filter((found) => found !== undefined);
 }
 
-/** What an editor may cut in: a medium that was made, or the user's own film. */
-const mediumOf = (node: CanvasNode) =>
-  node.type === 'video' ? textOf(node.data.videoUrl) : madeMediumOf(node);
+/** Where nodes hold a film or a sound that the user has brought. */
+const BROUGHT_FIELDS = { video: 'videoUrl', audio: 'audioUrl' } as const;
+
+/** What an editor may cut in: a medium that was made, or one that the user has brought. */
+function mediumOf(node: CanvasNode): string | undefined {
+  const field = ownValue<string>(BROUGHT_FIELDS, node.type);
+  return field ? textOf(node.data[field]) : madeMediumOf(node);
+}
 
 async function showsPage(workspace: string, sources: FilmSources, { film }: MadeFrom): Promise<boolean> {
   const newest = await findNewestFilm(workspace);

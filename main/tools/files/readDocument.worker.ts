@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { answerProcess } from '../../../platform/workers';
 import { openPdf } from './openPdf';
 import { readSlideTexts } from './readSlideTexts';
+import { withoutRadicals } from './withoutRadicals';
 
 /** The texts of the pages or slides. */
 answerProcess('The document cannot be read', async ({ file }: { file: string }): Promise<string[]> => {
@@ -14,7 +15,8 @@ async function readPdfTexts(file: string): Promise<string[]> {
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number);
     const { items } = await page.getTextContent();
-    pages.push(items.map((item) => ('str' in item ? `${item.str}${item.hasEOL ? '\n' : ''}` : '')).join(''));
+    const text = items.map((item) => ('str' in item ? `${item.str}${item.hasEOL ? '\n' : ''}` : '')).join('');
+    pages.push(withoutRadicals(text));
     page.cleanup();
   }
   return pages;

@@ -1,12 +1,12 @@
 import type { FilmChange } from '../../../common/compositions';
-import { formatMinutesSeconds } from '../../../common/text';
+import { formatMinutesSeconds, quoteNames } from '../../../common/text';
 import { useTranslation } from '../../language';
 import './ChangeList.css';
 import { MediaNames } from './MediaNames';
 
 /** How long a film will be, and which of its captions read otherwise then. */
 export function FilmChangeList({ film }: { film: FilmChange }) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const { before, after, captions } = film;
   const seconds = (count: number) => t('chat.shots.seconds', { count: Math.round(count * 10) / 10 });
   const hasNewLength = before !== undefined && after !== undefined && before !== after;
@@ -16,15 +16,18 @@ export function FilmChangeList({ film }: { film: FilmChange }) {
       {length && (
         <p>{t(before === after ? 'chat.filmChange.sameLength' : 'chat.filmChange.length', { length })}</p>
       )}
-      {(['added', 'removed'] as const).map(
-        (change) =>
-          film[change] && (
-            <p key={change} className="media-names">
-              {t(`chat.filmChange.${change}`)}
-              <MediaNames media={film[change]} />
-            </p>
-          ),
-      )}
+      {(['added', 'removed'] as const).map((change) => {
+        const media = film[change];
+        const files = film[`${change}Files` as const];
+        if (!media) return null;
+        return (
+          <p key={change} className="media-names">
+            {t(`chat.filmChange.${change}`)}
+            <MediaNames media={media} />
+            {files && <span className="media-names__files">{quoteNames(files, language)}</span>}
+          </p>
+        );
+      })}
       <p>
         {t(captions.length > 0 ? 'chat.filmChange.captions' : 'chat.filmChange.sameCaptions', {
           count: captions.length,

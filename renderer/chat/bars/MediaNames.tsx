@@ -9,6 +9,7 @@ const SIGNS: Record<MediumName, { Icon: LucideIcon; sense: string }> = {
   voice: { Icon: Mic, sense: 'tl-sense--heard' },
   sound: { Icon: AudioLines, sense: 'tl-sense--heard' },
   music: { Icon: Music, sense: 'tl-sense--heard' },
+  audio: { Icon: AudioLines, sense: 'tl-sense--heard' },
   text: { Icon: Type, sense: 'tl-sense--words' },
 };
 

@@ -86,11 +86,12 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
   }
 
   /**
-   * The library keeps no blanks around a name: " a.png" takes the place of "a.png". A clip from an earlier project is
-   * called as the program calls its own; who brings back one of this project has retouched it.
+   * The library keeps no blanks around a name: " a.png" takes the place of "a.png". It also puts letters together that a
+   * Mac has taken apart. A clip from an earlier project is called as the program calls its own; who brings back one of
+   * this project has retouched it.
    */
   async function named(file: File): Promise<Upload> {
-    const name = file.name.trim();
+    const name = file.name.trim().normalize();
     return { file, name: isMadeName(name) && !(await isInLibrary(name)) ? toOwnName(name) : name };
   }
 

@@ -1,5 +1,6 @@
 import { spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
+import { coverPage } from './coverPage';
 import type { FilmRuntime } from './FilmRuntime';
 import { real } from './filmClock';
 import type { Asked, FilmOutline, FromFilm } from './playerMessages';
@@ -60,24 +61,6 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
   if (unplayable) fail(`This preview cannot play ${unplayable}. A film can, unless the file is damaged.`);
   tell({ film: 'ready', outline: { ...outline, clips: clipsOfPage(outline) } });
   await show();
-}
-
-/**
- * Until the film is ready all its clips lie on top of each other. To paint them takes minutes where there are hundreds
- * of large photos. They are not hidden themselves: the animation library would take that for how they are to end.
- */
-function coverPage(): () => void {
-  const style = document.createElement('style');
-  const still = 'transition: none !important;';
-  style.textContent = `html { opacity: 0 !important; ${still} }`;
-  document.documentElement.append(style);
-  return () => {
-    if (!style.isConnected) return;
-    // Taken away at once, the page would fade in where it has transitions.
-    style.textContent = `html { ${still} }`;
-    document.getAnimations();
-    style.remove();
-  };
 }
 
 function clipsOfPage({ start, duration }: Omit<FilmOutline, 'clips'>): FilmOutline['clips'] {

@@ -33,6 +33,8 @@ function tell(message: ToFilm): void {
 function load(): void {
   errors.clear();
   find('error').textContent = '';
+  // A browser paints an empty page white until the film shows itself.
+  frame.style.opacity = '0';
   // Leads to the film's origin, with all that it takes to be let in there.
   frame.src = '/film';
 }
@@ -100,6 +102,7 @@ function step(frames: number): void {
 
 window.addEventListener('message', ({ data, origin }: MessageEvent<FromFilm>) => {
   if (origin !== filmOrigin) return;
+  if (data.film !== 'ready') frame.style.opacity = '';
   switch (data.film) {
     case 'ready':
       outline = data.outline;

@@ -1,5 +1,6 @@
 import { seekAnimatedPictures } from './animatedPictures';
 import { addHidingRule, showClips } from './clips';
+import { coverPage } from './coverPage';
 import type { FilmRuntime } from './FilmRuntime';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
@@ -16,6 +17,8 @@ delete window.__filmSettings;
 
 installFilmClock(settings.epoch);
 addHidingRule();
+// A preview shows itself: nobody may ever ask it for a time.
+const uncover = settings.media === 'film' ? coverPage() : undefined;
 const showMedia = settings.media === 'film' ? videoPictures(settings) : playingMedia();
 
 // A script that broke will hardly register its timeline any more.
@@ -51,6 +54,7 @@ let nextFrame = 0;
 /** @param seconds since the film's first frame */
 function goTo(seconds: number): void {
   showClips(seconds + settings.start);
+  uncover?.();
   setFilmClock(seconds);
   seekTimelines(seconds + settings.start, settings.start);
   seekStyles(seconds);

@@ -96,6 +96,12 @@ requestAnimationFrame(draw);
   }
 });
 
+test.concurrent('a page is hidden while it loads, and whole in its first frame', async () => {
+  const style = '<style>html{opacity:0.5;transition:all 1s}</style>';
+  const shown = readFilm(await render(makeWorkspace(film(0.5, style))), 64, 48);
+  for (const frame of [0, 4]) expect(shown.pixel(frame, 8, 8)[0]).toBeCloseTo(128, -1);
+});
+
 test.concurrent('CSS animations and transitions count from the moment they begin', async () => {
   // Above: a clip's own, one that a script starts, a transition, and one that a tween overrules.
   // In the middle: before and after an element, one soon after the other, and an animation that rests at first.
