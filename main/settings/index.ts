@@ -8,6 +8,7 @@ export {
 } from './credentials';
 export { findMissingKinds, type MissingKind } from './models/findMissingKinds';
 export { modelService } from './models/ModelService';
+export { markGatewayChoices } from './models/markGatewayChoices';
 export { getKnownModelSettings, getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';
 export { forgetOrderKeys, keepOrderKey, readOrderKey } from './orderKeys';
