@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { sourcesOf } from '../../common/canvas';
 import type { Place } from '../../common/project';
 import { makeProject, putFile, useFreshHome } from '../../tests/projects';
+import { markGatewayChoices, updateSettings } from '../settings';
 import { taskQueueService } from '../tasks';
 import { findHeldUp } from './findHeldUp';
 
@@ -13,10 +14,11 @@ beforeEach(async () => {
 });
 
 /** What holds up a node whose last order, for what it says now, has ended like this. */
-async function whyAfter(type: string, data: object, end?: object, change: object = {}) {
+async function whyAfter(type: string, data: object, end?: object, change: object = {}, more: object = {}) {
   const nodes = [{ id: 'n', type, position: { x: 0, y: 0 }, data: { status: 'error', model: 'm', ...data } }];
   const orderedFrom = JSON.parse(JSON.stringify(sourcesOf('n', { nodes }) ?? {}));
-  const task = { id: 't', args: { projectId: 'p', nodeId: 'n', model: 'm', orderedFrom }, status: 'failed' };
+  const args = { projectId: 'p', nodeId: 'n', model: 'm', orderedFrom, ...more };
+  const task = { id: 't', args, status: 'failed' };
   Object.assign(nodes[0]!.data, change);
   putFile('p', 'canvas.json', JSON.stringify({ nodes, edges: [] }));
   const spies = [
@@ -59,6 +61,25 @@ test.each<[string, object, string | undefined]>([
   ['aiSfx', { model: '' }, 'noModel'],
   ['aiVoiceClone', {}, 'noStorage'],
   ['aiMusic', {}, undefined],
+  ['aiMusic', { model: 'ace-step-1.5' }, 'noModel'],
 ])('without an account and settings, %s with %j', async (type, data, why) => {
   expect(await whyAfter(type, { prompt: 'Sea', ...data })).toBe(why);
+});
+
+test('what one gateway has refused may be had once another, or another voice, is chosen', async () => {
+  const orderedWith = await markGatewayChoices();
+  const refused = () =>
+    whyAfter(
+      'aiAudio',
+      { prompt: 'Hi', voice: 'Cherry' },
+      refusal(400, 'Unknown voice'),
+      {},
+      { orderedWith },
+    );
+  expect(await refused()).toBe('refused');
+  await updateSettings(({ newApi, ...settings }) => ({
+    ...settings,
+    newApi: { ...newApi, ownVoices: 'alloy' },
+  }));
+  expect(await refused()).toBeUndefined();
 });

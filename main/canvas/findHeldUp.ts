@@ -13,6 +13,7 @@ import {
 import { isSame, textOf } from '../../common/json';
 import { type Place, placeFields } from '../../common/project';
 import {
+  AI_MUSIC_MODEL_ID,
   LIP_SYNC_MODEL,
   type ModelSettingKey,
   MULTI_DIALOGUE_MODEL_ID,
@@ -32,7 +33,7 @@ import { supabaseAuthService } from '../account';
 import { folderOf, readCanvasIn } from '../projects';
 import { readCast } from '../series';
 import { hasHostedService } from '../service-config';
-import { getKnownModelSettings, modelService } from '../settings';
+import { getKnownModelSettings, markGatewayChoices, modelService } from '../settings';
 import { taskQueueService } from '../tasks';
 
 /** The setting that names the model of a kind whose node names none. */
@@ -68,10 +69,11 @@ export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNo
   const canvas = known ?? (await readCanvasIn(folderOf(place)));
   const nodes = canvas.nodes.filter(({ type }) => isAiNodeType(type));
   const needsStorage = nodes.some(({ type }) => NEED_STORAGE.includes(type));
-  const [modelOf, hasStorage] = await Promise.all([
+  const [modelOf, hasStorage, choices] = await Promise.all([
     readModels(nodes),
     // It belongs to the account.
     !needsStorage || hasAccount(),
+    markGatewayChoices(),
   ]);
   const last = findLastTasks(place);
   return Object.fromEntries(
@@ -81,7 +83,7 @@ export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNo
         (task && findLostOrder(task, node)) ??
         (modelOf(node) === undefined ? { why: 'noModel' as const } : undefined) ??
         (!hasStorage && NEED_STORAGE.includes(node.type) ? { why: 'noStorage' as const } : undefined) ??
-        (task && findRefusal(task, node, canvas, modelOf));
+        (task && findRefusal(task, node, canvas, modelOf, choices));
       return found ? [[node.id, found]] : [];
     }),
   );
@@ -103,15 +105,20 @@ function findLostOrder(task: BackgroundTask, node: CanvasNode): HeldUp | undefin
   return mayBePaid(task) && !isSetBack(node) ? { why: 'unanswered' } : undefined;
 }
 
-/** The service would refuse the same order again; another model, or other words, it may take. */
+/**
+ * The service would refuse the same order again; with another model or voice, or other words, it may take it. So may the
+ * service that the settings name now (`choices`).
+ */
 function findRefusal(
   task: BackgroundTask,
   node: CanvasNode,
   canvas: Canvas,
   modelOf: ModelOf,
+  choices: string,
 ): HeldUp | undefined {
   const { status, error = '', args } = task;
   if (status !== 'failed' || !args.orderedFrom) return undefined;
+  if (args.orderedWith && args.orderedWith !== choices) return undefined;
   const [, code, reason = code ? '' : error] = /HTTP (\d{3})\)?(?:: (.*))?$/s.exec(error) ?? [];
   const named = textOf(node.data.model)?.trim();
   let isOther: boolean;
@@ -140,12 +147,16 @@ async function readModels(nodes: readonly CanvasNode[]): Promise<ModelOf> {
   const isKnown = catalog !== null || nodes.length === 0 || !(await hasAccount());
   // Its service may take its time, or not answer: the next reading knows.
   if (!isKnown) void modelService.ensureCachedModels();
+  const hasNoMusic =
+    nodes.some(({ type }) => type === 'aiMusic') && !musicModelOf(settings).trim() && !(await hasAccount());
   return ({ type, data }) => {
     const kind = type as AiNodeType;
     const only = ONLY_MODELS[kind];
     if (only) return !isKnown || catalog?.some(({ id }) => id === only) ? only : undefined;
     const key = SETTINGS[kind];
     const model = textOf(data.model)?.trim() || (key ? pickModelForSetting(key, settings, catalog) : '');
+    // All music names the account's model, which stands for that of the settings.
+    if (kind === 'aiMusic' && hasNoMusic && [AI_MUSIC_MODEL_ID, ''].includes(model)) return undefined;
     if (!model && kind === 'aiMusic') return musicModelOf(settings);
     if (model || !key || !isKnown) return model;
     // A sound may still be found in the library, until that was tried.

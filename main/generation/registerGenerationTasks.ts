@@ -3,6 +3,7 @@ import { supabaseAuthService } from '../account';
 import { tellWrittenMedia } from '../projects';
 import { taskQueueService } from '../tasks';
 import { forgetUnusedOrderKeys } from './gateway/gatewayOfOrder';
+import { keepChoices } from './gateway/keepChoices';
 import { keepModelOf } from './gateway/keepModelOf';
 import { registerImageTasks } from './images/imageTasks';
 import { generateAiMusicHandler } from './music/musicTask';
@@ -42,6 +43,9 @@ export function registerGenerationTasks({ writeText }: { writeText?: WriteText }
   taskQueueService.registerTaskQueuedHook((task) => {
     keepModelOf(task).catch((error) =>
       console.error('[generation] The gateway of a model is not kept:', error),
+    );
+    keepChoices(task).catch((error) =>
+      console.error('[generation] What was chosen for the gateway is not kept:', error),
     );
   });
 }

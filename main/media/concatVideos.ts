@@ -43,7 +43,8 @@ export async function concatVideos(
     return 'copy';
   const encoding = encodersFor(output, { preset: 'fast', audioBitrate: bitrateOf(facts) });
   const args = [...(await buildConcatFilterArgs(inputs, facts, output)), ...encoding];
-  await writeWithFfmpeg(args, output, { timeoutMs: 600_000, ...options });
+  // Only for an ffmpeg that hangs: a few minutes from a phone take a small machine an hour.
+  await writeWithFfmpeg(args, output, { timeoutMs: 6_000_000, ...options });
   return 'filter';
 }
 

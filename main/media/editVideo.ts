@@ -86,6 +86,6 @@ export async function extractFrame(
   const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...filter];
   const source = ['-noautorotate', '-noaccurate_seek', '-ss', String(time), '-i', video];
   const args = ['-abort_on', 'empty_output', ...source, ...picture];
-  // A film without an index is read from its start.
-  return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + Math.ceil(time * 200) });
+  // Only for an ffmpeg that hangs. A film without an index is read from its start.
+  return writeWithFfmpeg(args, output, { timeoutMs: 100_000 + Math.ceil(time * 2000) });
 }

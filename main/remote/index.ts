@@ -3,7 +3,7 @@ export { LONGEST_SILENCE_MS } from './gateway/GatewayRequests';
 export { gatewayRoot, gatewayUrl } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
 export { type Compromise, orderAsTaken } from './gateway/orderAsTaken';
-export type { PictureOrder } from './gateway/pictures';
+export { PICTURE_SIZE, type PictureOrder } from './gateway/pictures';
 export {
   emptyAnswer,
   LARGEST_ORDER_ANSWER,

@@ -32,6 +32,26 @@ test('a secret goes only to the origin it belongs to, redirects included', async
   expect(await Promise.all(answers)).toEqual(['Bearer key', 'undefined', 'undefined']);
 });
 
+test('an order that is sent on to https arrives there, with its key', async () => {
+  const fetch = vi.spyOn(globalThis, 'fetch');
+  const led = (location: string) => new Response(null, { status: 301, headers: { location } });
+  fetch.mockResolvedValueOnce(led('https://gateway.example/v1/models'));
+  fetch.mockResolvedValueOnce(led('https://other.example/v1/models'));
+  fetch.mockResolvedValueOnce(new Response('taken'));
+  const auth = { value: 'Bearer key', origin: 'http://gateway.example/v1' };
+  await request('http://gateway.example/v1/models', { method: 'POST', body: 'order', auth });
+  const sent = fetch.mock.calls.map(([, init]) => [
+    init?.method,
+    new Headers(init?.headers).has('authorization'),
+  ]);
+  fetch.mockRestore();
+  expect(sent).toEqual([
+    ['POST', true],
+    ['POST', true],
+    ['GET', false],
+  ]);
+});
+
 test('a key that cannot be sent is not repeated in the failure', async () => {
   const auth = { value: 'Bearer sk-first\nsk-second', origin: 'http://gateway.example' };
   const failure = await request('http://gateway.example', { auth }).catch((error) => error.message);

@@ -32,7 +32,7 @@ export interface RequestOptions {
   redirects?: number;
   /**
    * A secret header (default "Authorization") and the address it belongs to. It goes only to that
-   * address's origin, whatever the request or a redirect names.
+   * address's origin, or the same one by https, whatever the request or a redirect names.
    */
   auth?: { value: string; origin: string; header?: string };
   /** For addresses named by a model or a web page: refuses local and private ones, at every hop. */
@@ -60,6 +60,12 @@ export function isSameOrigin(first: string | URL, second: string | URL): boolean
   if (!URL.canParse(first) || !URL.canParse(second)) return false;
   const origin = new URL(first).origin;
   return origin !== 'null' && origin === new URL(second).origin;
+}
+
+/** Whether an address leads by https to where the other leads by http: many servers send their visitors there. */
+function isSaferForm(url: URL, address: string | URL): boolean {
+  const open = String(address);
+  return /^http:/i.test(open) && isSameOrigin(url, open.replace(/^http:/i, 'https:'));
 }
 
 /**
@@ -113,8 +119,9 @@ async function follow(
     const publicOnly = options.publicOnly || (await isLedOutside(url, options.ledBy));
     if (publicOnly) refusePrivate(url);
     const hopHeaders = new Headers(headers);
-    if (options.auth && isSameOrigin(url, options.auth.origin)) {
-      setSecret(hopHeaders, options.auth.header ?? 'Authorization', options.auth.value);
+    const { auth } = options;
+    if (auth && (isSameOrigin(url, auth.origin) || isSaferForm(url, auth.origin))) {
+      setSecret(hopHeaders, auth.header ?? 'Authorization', auth.value);
     }
 
     const init = { method, headers: hopHeaders, body, signal, redirect: 'manual' as const };
@@ -133,7 +140,9 @@ async function follow(
 
     const next = new URL(target, url);
     if (!isSameOrigin(url, next)) for (const name of ['authorization', 'cookie']) headers.delete(name);
-    if (response.status === 303 || (response.status < 303 && method === 'POST')) {
+    // An order is still to be taken where it is only sent on to the safer form.
+    const becomesRead = response.status < 303 && method === 'POST' && !isSaferForm(next, url);
+    if (response.status === 303 || becomesRead) {
       method = method === 'HEAD' ? 'HEAD' : 'GET';
       body = undefined;
       headers.delete('content-type');

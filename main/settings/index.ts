@@ -11,6 +11,7 @@ export {
 export { findMissingKinds, type MissingKind } from './models/findMissingKinds';
 export { findOtherModel, replaceUnknownModel } from './models/findOtherModel';
 export { modelService } from './models/ModelService';
+export { markGatewayChoices } from './models/markGatewayChoices';
 export { getKnownModelSettings, getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';
 export { forgetOrderKeys, keepOrderKey, readOrderKey } from './orderKeys';

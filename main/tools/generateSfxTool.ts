@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { textOf } from '../../common/json';
+import { GENERATE_WORKFLOW } from '../../common/workflow';
 import { type AgentTool, defineTool, type RequestContext } from '../../platform/agents';
 import { modelFor } from '../generation';
 import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
@@ -13,9 +14,9 @@ const FREE_SOUNDS = 10;
 const ORDERED = 'soundsOrdered';
 const MORE = 'moreSounds';
 
-/** What the user has started himself may have any number. */
+/** A film, which the user has started himself, may have any number. Other runs are begun by a model, too. */
 function asksForMore(run: RequestContext): boolean {
-  if (run.text('workflowRunId') || run.text(MORE)) return false;
+  if (run.text('workflowId') === GENERATE_WORKFLOW || run.text(MORE)) return false;
   const ordered = Number(run.text(ORDERED) ?? 0);
   if (ordered < FREE_SOUNDS) run.set(ORDERED, String(ordered + 1));
   return ordered >= FREE_SOUNDS;

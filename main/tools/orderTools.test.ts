@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { GENERATE_WORKFLOW } from '../../common/workflow';
 import { RequestContext } from '../../platform/agents';
 import { ask } from '../../tests/askAsWindow';
 import { callTool } from '../../tests/callTool';
@@ -374,6 +375,19 @@ test.each(['b64_json', 'url'] as const)('an edited picture comes as %s', async (
   expect(doubles.gateway.requests.length).toBe(asked);
 });
 
+test('a picture is edited in a size that the gateway has', async () => {
+  await makeProject({ id: 'sized' });
+  putFile('sized', 'assets/a.png', await picture('8x8', 'a'));
+  doubles.gateway.limits = { sizes: ['1024x1024', '1536x1024'] };
+  const wish = { imagePath: 'assets/a.png', prompt: 'Make it blue', size: '1280x720' };
+  expect(await callTool(createModifyImageTool(), wish, { projectId: 'sized' })).toMatchObject({
+    success: true,
+  });
+  doubles.gateway.limits = {};
+  const { form = [] } = doubles.gateway.seen({ path: '/v1/images/edits' }).at(-1)!;
+  expect(Object.fromEntries(form).size).toBe('1536x1024');
+});
+
 test('the user is asked for the eleventh sound of a talk, once for all that follow', async () => {
   const asks = (run: RequestContext, times: number) =>
     Array.from({ length: times }, () =>
@@ -388,5 +402,7 @@ test('the user is asked for the eleventh sound of a talk, once for all that foll
     if (!isApproved) await expect(order).rejects.toThrow('wants no more sounds');
     else await order;
   }
-  expect(asks(new RequestContext([['workflowRunId', 'film']]), 20)).not.toContain(true);
+  expect(asks(new RequestContext([['workflowId', GENERATE_WORKFLOW]]), 20)).not.toContain(true);
+  // A model has begun it.
+  expect(asks(new RequestContext([['workflowId', 'article']]), 11)).toContain(true);
 });

@@ -1,5 +1,6 @@
 // `proxy/ProxyDispatcher` stands apart: the library that it needs would slow down every small process.
 export { afterAwake } from './afterAwake';
+export { downloadPublic, openPublic } from './downloadPublic';
 export { mayLeadInside, noteConnection } from './mayLeadInside';
 export { networkVariables } from './proxy/networkVariables';
 export { ProxyRefused } from './proxy/ProxyRefused';

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { type ChatRequest, picture } from '../doubles';
 import { addProjects } from './addProjects';
+import { findPort } from './findPort';
 import { doubles, main, openStudio } from './openStudio';
 import { PublishingSites } from './PublishingSites';
 import { UserBrowser } from './UserBrowser';
@@ -44,9 +45,7 @@ openStudio(async ({ env }) => {
       return response.writeHead(200, html).end('<title>Blog</title><p>Nothing new</p>');
     }),
   );
-  const free = await listen(createServer());
-  const { port } = free.address() as AddressInfo;
-  await new Promise((closed) => free.close(closed));
+  const port = await findPort();
   const file = env.TESSALOOM_SERVICES_FILE!;
   writeFileSync(
     file,

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
+import { findPort } from './findPort';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
 
@@ -55,13 +56,6 @@ async function start(): Promise<void> {
 async function listen(server: Server, at = 0): Promise<number> {
   await new Promise<void>((ready) => server.listen(at, '127.0.0.1', ready));
   return (server.address() as AddressInfo).port;
-}
-
-async function findPort(): Promise<number> {
-  const server = createServer();
-  const free = await listen(server);
-  await new Promise((closed) => server.close(closed));
-  return free;
 }
 
 /** The text that a tool answers, as the studio's windows call it. */

@@ -1,6 +1,4 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
@@ -8,6 +6,7 @@ import { type Doubles, film, picture, startDoubles } from '../doubles';
 import { browserArgsFor } from '../doubles/siteRules';
 import { likesOf } from '../doubles/socialSites';
 import { findFaults } from './findFaults';
+import { findPort } from './findPort';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
 
@@ -55,14 +54,6 @@ afterAll(async () => {
   await studio.quit();
   await doubles.stop();
 });
-
-async function findPort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((closed) => server.close(closed));
-  return port;
-}
 
 const namesIn = (folder: string) => readdirSync(folder).sort();
 

@@ -144,4 +144,17 @@ test('without anybody who speaks there is a film all the same', async () => {
   await makeFilm('Mole', ['alloy', 'nova', 'alloy']);
   await main.click('.pipeline-bar ::-p-text(编导)');
   await main.waitFor(`::-p-text(The model 'speech-1' does not exist)`);
+
+  // Another model may speak, and is asked for just that.
+  doubles.gateway.limits.models = ['chat-1', 'speech-2'];
+  await main.evaluate(async () => {
+    const answer = await appBridge.settings.get(undefined);
+    if (!answer.success) throw new Error(answer.error);
+    const newApi = { ...answer.data.newApi, ttsModel: 'speech-2' };
+    return appBridge.settings.save({ settings: { ...answer.data, newApi } });
+  });
+  const before = speech().length;
+  await main.click(`${BAR} button ::-p-text(补齐素材)`);
+  await main.click('[role="dialog"] button:enabled ::-p-text(确认开始)');
+  await expect.poll(() => voicesOf(speech().slice(before))).toEqual(['alloy', 'alloy', 'nova']);
 });

@@ -1,6 +1,4 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -8,6 +6,7 @@ import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { picture } from '../doubles';
 import { addProjects } from './addProjects';
+import { findPort } from './findPort';
 import { PublishingSites } from './PublishingSites';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
@@ -43,14 +42,6 @@ afterAll(async () => {
   await studio.quit();
   sites.stop();
 });
-
-async function findPort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((closed) => server.close(closed));
-  return port;
-}
 
 /** Puts a picture into the project; answers what stands for it in the editors that took it. */
 async function put(path: string): Promise<string> {

@@ -7,6 +7,7 @@ import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { picture } from '../doubles';
 import { addProjects } from './addProjects';
+import { findPort } from './findPort';
 import { PublishingSites } from './PublishingSites';
 import { startStudio } from './startStudio';
 import { UserBrowser } from './UserBrowser';
@@ -55,9 +56,7 @@ async function start(): Promise<void> {
 }
 
 beforeAll(async () => {
-  const free = createServer();
-  const browserControlPort = await listen(free);
-  await new Promise((closed) => free.close(closed));
+  const browserControlPort = await findPort();
   writeFileSync(services, JSON.stringify({ browserControlPort }));
   await sites.start();
   const port = await layWay(browserControlPort);

@@ -182,7 +182,8 @@ async function openMade(url: string, root: string, options: RequestOptions): Pro
   let failure: unknown;
   try {
     const named = await request(url, options);
-    if (![401, 403].includes(named.status)) return named;
+    // At "localhost" somebody else may answer.
+    if (![401, 403, 404].includes(named.status)) return named;
     await named.body?.cancel();
   } catch (error) {
     if (!(error instanceof AddressRefused || error instanceof NoAnswer)) throw error;

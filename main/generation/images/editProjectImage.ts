@@ -9,6 +9,8 @@ import {
   gatewayUrl,
   LARGEST_ORDER_ANSWER,
   LONGEST_SILENCE_MS,
+  orderAsTaken,
+  PICTURE_SIZE,
   placeOrder,
   readMadeFile,
   readOrderAnswer,
@@ -77,7 +79,7 @@ export async function editProjectImage(
       file: imageAt('png'),
       medium: 'image',
       async send() {
-        const made = await orderAtGateway((gateway) => order(gateway, form, signal));
+        const made = await orderAtGateway((gateway) => order(gateway, form, edit));
         revisedPrompt = textOf(made.revised_prompt);
         const picture = readMadeFile(made.b64_json, made.url);
         if (!picture) throw emptyAnswer(made, '图片编辑返回了无图片数据');
@@ -94,11 +96,19 @@ export async function editProjectImage(
   return { imagePath: imageAt('jpg'), revisedPrompt };
 }
 
-async function order({ root, auth }: Gateway, body: FormData, signal: AbortSignal) {
+async function order(
+  { root, auth }: Gateway,
+  body: FormData,
+  { model, size, signal }: Pick<ImageEdit, 'model' | 'size' | 'signal'>,
+) {
   const limits = { signal, silentFor: LONGEST_SILENCE_MS, maxBytes: LARGEST_ORDER_ANSWER, ledBy: root };
   const send = () => request(gatewayUrl(root, '/v1/images/edits'), { method: 'POST', body, auth, ...limits });
-  const response = await placeOrder(send, signal);
-  if (!response.ok) throw await readRefusal(response, '图片编辑失败');
+  const response = await orderAsTaken([root, model], { size }, { size: PICTURE_SIZE }, async (taken) => {
+    body.set('size', taken.size);
+    const response = await placeOrder(send, signal);
+    if (!response.ok) throw await readRefusal(response, '图片编辑失败');
+    return response;
+  });
   const answer = await readOrderAnswer(response);
   const [made] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
   if (!isPlainObject(made)) throw emptyAnswer(answer, '图片编辑返回了空结果');

@@ -1,4 +1,10 @@
-import { type AnswerEnd, isBrokenOff, readModelEnd, withoutThoughts } from '../../../platform/agents';
+import {
+  type AnswerEnd,
+  isBrokenOff,
+  readModelEnd,
+  withoutQuotedMedia,
+  withoutThoughts,
+} from '../../../platform/agents';
 import { NonsenseAnswer } from '../parseAnswer';
 import type { GatewayCall, GatewayRequests } from './GatewayRequests';
 import { readOrderAnswer } from './placeOrder';
@@ -53,7 +59,9 @@ function checkEnd(end: AnswerEnd): void {
 function extractChatCompletionContent(answer: ChatAnswer, noContent: string): string {
   const choice = answer?.choices?.[0];
   const finishReason = String(choice?.finish_reason ?? '');
-  if (isBrokenOff(finishReason)) throw new BrokenAnswer(`The model was broken off (${finishReason})`);
+  if (isBrokenOff(finishReason)) {
+    throw new BrokenAnswer(`The model was broken off (${withoutQuotedMedia(finishReason)})`);
+  }
   checkEnd(readModelEnd(finishReason));
   const content = choice?.message?.content;
   const text = typeof content === 'string' ? withoutThoughts(content).trim() : '';
@@ -94,7 +102,9 @@ export function readImageAnalysis(answer: string): { analysis: string; prompt: s
   try {
     fields = JSON.parse(json);
   } catch {
-    throw new NonsenseAnswer(`Failed to parse vision API response as JSON: ${json.slice(0, 200)}`);
+    throw new NonsenseAnswer(
+      `Failed to parse vision API response as JSON: ${withoutQuotedMedia(json).slice(0, 200)}`,
+    );
   }
   const [analysis, prompt] = [fields?.analysis, fields?.prompt].map((text) =>
     typeof text === 'string' ? text.trim() : '',

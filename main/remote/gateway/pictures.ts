@@ -3,7 +3,7 @@ import { isPlainObject } from '../../../common/json';
 import { saveBody } from '../saveBody';
 import { chooseSize } from './chooseSize';
 import type { GatewayRequests } from './GatewayRequests';
-import { orderAsTaken } from './orderAsTaken';
+import { type Compromise, orderAsTaken } from './orderAsTaken';
 import { emptyAnswer, readOrderAnswer } from './placeOrder';
 import { type MadeFile, readMadeFile } from './readMadeFile';
 
@@ -17,14 +17,16 @@ export interface PictureOrder {
   signal?: AbortSignal;
 }
 
-/** Many models take a few sizes only, and some no word on quality. */
+/** Many models take a few sizes only. */
+export const PICTURE_SIZE: Compromise<string> = {
+  words:
+    /(?<![a-z])sizes?\b|resolution|dimension|width|height|pixel|divisible by|multiples? of|尺寸|分辨率|像素|宽高|宽度|高度|倍数/i,
+  instead: chooseSize,
+};
+/** Some take no word on quality. */
 const COMPROMISES = {
   quality: { words: /quality|画质|质量/i, instead: () => undefined },
-  size: {
-    words:
-      /(?<![a-z])sizes?\b|resolution|dimension|width|height|pixel|divisible by|multiples? of|尺寸|分辨率|像素|宽高|宽度|高度|倍数/i,
-    instead: chooseSize,
-  },
+  size: PICTURE_SIZE,
 };
 
 /** Has a picture made, after references where there are some. It comes with the answer or lies at an address. */

@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import type { AppSettings, PreflightReport, ProbeResult } from '../../../common/settings';
+import { withoutQuotedMedia } from '../../../platform/agents';
 import { maskSecrets } from '../../../platform/secrets';
 import { type RequestOptions, RequestTimeout, request } from '../../remote';
 import { normalizeNewApiBaseUrl } from '../baseUrl';
@@ -120,8 +121,8 @@ async function readError(response: Response, fallback: string): Promise<string> 
   try {
     const answer = JSON.parse(body);
     const told = textOf(answer?.error?.message) ?? textOf(answer?.message) ?? textOf(answer?.msg);
-    return maskSecrets(told ?? fallback);
+    return maskSecrets(withoutQuotedMedia(told ?? fallback));
   } catch {
-    return maskSecrets(body.trim()) || fallback;
+    return maskSecrets(withoutQuotedMedia(body.trim())) || fallback;
   }
 }

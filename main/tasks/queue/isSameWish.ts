@@ -15,6 +15,7 @@ const SAME_WISH = [
   'modelOf',
   'promptWithoutPictures',
   'orderedFrom',
+  'orderedWith',
 ];
 
 /** Whether two orders ask for the same. `ignored` names arguments that are new each time. */

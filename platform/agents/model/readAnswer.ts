@@ -1,3 +1,4 @@
+import { withoutQuotedMedia } from '../withoutMedia';
 import { isBrokenOff, type ModelEnd, readModelEnd } from './answerEnd';
 import { findMessage, GatewayError, lineFault, recordedError, unreadable } from './errors';
 import { readEvents, readText } from './sse';
@@ -55,7 +56,7 @@ export async function* readAnswer(
     if (choice.message && !choice.delta) finishReason ??= 'stop';
   }
   if (finishReason && isBrokenOff(finishReason)) {
-    throw lineFault(`the model was broken off (${finishReason}).`);
+    throw lineFault(`the model was broken off (${withoutQuotedMedia(finishReason)}).`);
   }
   const type = response.headers.get('content-type');
   if (!begun && type && !type.includes('event-stream')) {

@@ -48,11 +48,11 @@ export function PublishResults({ place, publication }: { place: Place; publicati
       </ul>
       {failed.length > 0 && (
         <Button
-          onClick={() =>
-            usePublications
-              .getState()
-              .change(placeKey(place), { targets: failed, results: [], outcome: undefined })
-          }
+          onClick={() => {
+            const uncertain = results.filter((result) => result.uncertain);
+            const retry = { targets: failed, results: uncertain, outcome: undefined };
+            usePublications.getState().change(placeKey(place), retry);
+          }}
         >
           {t('publishing.retryFailed')}
         </Button>

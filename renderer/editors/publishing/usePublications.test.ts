@@ -46,6 +46,21 @@ test.each<[string, IpcResult<{ result: unknown }>, string, string[]]>([
   expect(now().outcome?.text).toBe(words === key ? text : words);
 });
 
+test('what was not confirmed is still said after the others were tried again', async () => {
+  const uncertain = { target: 'a', success: false, uncertain: true };
+  const { change, publish } = usePublications.getState();
+  for (const [targets, answer] of [
+    [['a', 'b'], results(uncertain, { target: 'b', success: false })],
+    [['b'], results({ target: 'b', success: true })],
+  ] as const) {
+    installTestBridge({ 'mcp:callTool': answer });
+    change('p1', { targets });
+    await publish('p1', article);
+  }
+  expect(now().results).toEqual([uncertain, { target: 'b', success: true }]);
+  change('p1', { results: [] });
+});
+
 test('two presses send one article', async () => {
   const bridge = installTestBridge({ 'mcp:callTool': results({ target: 'a', success: true }) });
   const { change, publish } = usePublications.getState();

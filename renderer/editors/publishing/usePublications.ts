@@ -82,9 +82,11 @@ export const usePublications = create<Publications>()((set, get) => ({
 
   async publish(place, pack) {
     const { change } = get();
-    const { targets, mode, isPublishing } = publicationOf(get().publications, place);
+    const { targets, mode, isPublishing, results: earlier } = publicationOf(get().publications, place);
     if (isPublishing || targets.length === 0) return;
-    change(place, { isPublishing: true, results: [], outcome: undefined });
+    // Still to be looked into, whatever becomes of the others.
+    const open = earlier.filter(({ target, uncertain }) => uncertain && !targets.includes(target));
+    change(place, { isPublishing: true, results: open, outcome: undefined });
     let results: PublishTargetResult[] = [];
     let outcome: Outcome;
     let left = targets;
@@ -104,7 +106,7 @@ export const usePublications = create<Publications>()((set, get) => ({
         : { tone: 'danger', title: t('publishing.failed'), text };
       if (isUnknown) left = [];
     }
-    change(place, { isPublishing: false, results, outcome, targets: left });
+    change(place, { isPublishing: false, results: [...open, ...results], outcome, targets: left });
     showNotification(outcome.title, outcome.text);
   },
 }));

@@ -52,7 +52,8 @@ export async function drawFrames(
   { seconds, signal }: { seconds: number; signal?: AbortSignal },
 ): Promise<VudeziFrame[]> {
   const film = ['-t', String(seconds), '-i', video, '-an', '-sn'];
-  const timeoutMs = Math.ceil(Math.max(30, seconds * 3) * 1000);
+  // Only for an ffmpeg that hangs: the film may be one from a phone, and the machine a small one.
+  const timeoutMs = Math.ceil(Math.max(300, seconds * 30) * 1000);
   await runFfmpeg([...film, '-filter:v', filter, ...output], { timeoutMs, signal });
   return read();
 }

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { BrowserAway } from '../BrowserLink';
+import { BrowserAway, LinkLost } from '../BrowserLink';
 import { fillInput } from '../page/fillInput';
 import { pasteArticle } from '../page/pasteArticle';
 import { pressButton } from '../page/pressButton';
@@ -44,7 +44,8 @@ export async function publishOn(
   const finish = (mode === 'direct' && platform.direct) || platform.draft;
   await repeatWhenBack(() => tab.run(pasteArticle, platform.text, html, text)).catch((error) => {
     // The page may have it, and saves by itself.
-    if (finish.buttons.length > 0 || !(error instanceof BrowserAway)) throw error;
+    const isUnknown = error instanceof BrowserAway || error instanceof LinkLost || tab.signal?.aborted;
+    if (finish.buttons.length > 0 || !isUnknown) throw error;
   });
   await press(finish.buttons, platform, tab);
   const address = await waitForConfirmation(finish, platform, title, tab);

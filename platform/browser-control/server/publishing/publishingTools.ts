@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { messageOf } from '../../../errors';
 import { withKeyedLock } from '../../../files';
+import { openPublic } from '../../../network';
 import { LONGEST_PUBLISHING_MS } from '../../protocol';
 import type { Browser } from '../BrowserLink';
 import { repeatWhenBack } from '../repeatWhenBack';
@@ -9,26 +10,29 @@ import { StudioTab } from '../StudioTab';
 import { defineTool } from '../tools/BrowserTool';
 import { PUBLISHING_PLATFORMS, type PublishingPlatform } from './platforms';
 import { type PublishResult, publishOn, type RichArticle } from './publishOn';
-import { toArticleHtml } from './toArticleHtml';
+import { PICTURE_IN_TEXT, toArticleHtml } from './toArticleHtml';
 
 /** Before the caller gives up, who would not learn then which platforms have the article. */
 const LONGEST_MS = LONGEST_PUBLISHING_MS - 15_000;
 const TOO_SLOW = '平台太慢，文章没有发出。';
 const LEAVING_MS = 10_000;
+const COVER_MS = 10_000;
 const LARGEST_COVER = 20 * 1024 ** 2;
 
-const isSignedIn = ({ signIn }: PublishingPlatform, browser: Browser) => browser.ask('hasCookie', signIn);
+/** Whoever gets no answer would take the user for signed out: a browser that has just started may link twice. */
+const isSignedIn = ({ signIn }: PublishingPlatform, browser: Browser, signal: AbortSignal) =>
+  repeatWhenBack(() => browser.ask('hasCookie', signIn, signal));
 
 const checkAuth = defineTool({
   name: 'check_auth',
   description: 'Tells on which publishing platforms the user is signed in.',
   input: z.object({}),
-  run: async (_, { browser }) => ({
+  run: async (_, { browser, signal }) => ({
     platforms: await Promise.all(
       PUBLISHING_PLATFORMS.map(async (platform) => ({
         id: platform.id,
         name: platform.name,
-        isAuthenticated: await isSignedIn(platform, browser),
+        isAuthenticated: await isSignedIn(platform, browser, signal),
       })),
     ),
   }),
@@ -61,8 +65,7 @@ const publishArticle = defineTool({
     const end = AbortSignal.any([signal, late]);
     const publish = async (platform: PublishingPlatform): Promise<PublishResult> => {
       end.throwIfAborted();
-      const hasAccount = await repeatWhenBack(() => isSignedIn(platform, chosen));
-      if (!hasAccount) throw new Error(`没有登录${platform.name}。`);
+      if (!(await isSignedIn(platform, chosen, end))) throw new Error(`没有登录${platform.name}。`);
       const ready = await rich;
       const tab = `publish ${platform.id} ${randomUUID()}`;
       try {
@@ -91,7 +94,7 @@ async function enrich(article: z.output<typeof ArticleInput>): Promise<RichArtic
   const { title, markdown, coverImage, imageData = [] } = article;
   const text = { title, text: markdown };
   const fileOf = (address: string) => imageData.find(({ originalPath }) => originalPath === address)?.base64;
-  const first = /!\[[^\]]*\]\(([^\s)]+)/.exec(markdown)?.[1] ?? '';
+  const first = PICTURE_IN_TEXT.exec(markdown)?.[2] ?? '';
   const cover = coverImage && fileOf(coverImage);
   const isFirst = coverImage === first || (cover && cover === fileOf(first));
   if (!coverImage || isFirst) return { ...text, html: toArticleHtml({ markdown, imageData }) };
@@ -102,13 +105,25 @@ async function enrich(article: z.output<typeof ArticleInput>): Promise<RichArtic
   };
 }
 
+/** From the web alone: whoever wrote the article may have named what only the user's own network shows. */
 async function readCover(address: string) {
-  const response = await fetch(address, { signal: AbortSignal.timeout(10_000) });
-  const mimeType = response.headers.get('content-type') ?? '';
-  if (!response.ok || !mimeType.startsWith('image/')) throw new Error(`封面图片无法读取：${address}`);
-  const bytes = Buffer.from(await response.arrayBuffer());
-  if (bytes.length > LARGEST_COVER) throw new Error('封面图片太大。');
-  return { originalPath: address, base64: bytes.toString('base64'), mimeType };
+  const pieces: Buffer[] = [];
+  let size = 0;
+  let mimeType = '';
+  try {
+    const answer = await openPublic(address, AbortSignal.timeout(COVER_MS));
+    mimeType = answer.headers['content-type'] ?? '';
+    for await (const piece of answer) {
+      size += piece.length;
+      if (!mimeType.startsWith('image/') || size > LARGEST_COVER) break;
+      pieces.push(piece);
+    }
+  } catch (cause) {
+    throw new Error(`封面图片无法读取：${address}`, { cause });
+  }
+  if (!mimeType.startsWith('image/')) throw new Error(`封面图片无法读取：${address}`);
+  if (size > LARGEST_COVER) throw new Error('封面图片太大。');
+  return { originalPath: address, base64: Buffer.concat(pieces).toString('base64'), mimeType };
 }
 
 export const publishingTools = [checkAuth, publishArticle];

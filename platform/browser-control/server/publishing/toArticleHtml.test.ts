@@ -8,6 +8,8 @@ const served = 'http://127.0.0.1:9/?path=%2Fa%20b.png&x=1';
 test.each([
   ['## 一\n\n| a |\n|-|\n| b |', /^<h2>一<\/h2>\n<table>/, []],
   [`![图](${served} "t")`, `src="${data}" alt="图"`, [picture(served)]],
+  [`![图\\[1\\]](a.png)`, `src="${data}" alt="图[1]"`, [picture('a.png')]],
+  ['<img alt="图[1]" src="a.png">', `src="${data}" alt="图[1]"`, [picture('a.png')]],
   // One picture's path is the end of another's.
   ['![](a.png) ![](data.png)', /BBBB.*AAAA/, [picture('data.png'), picture('a.png', 'BBBB')]],
   [`<img alt=x src='a.png'>`, `src="${data}" alt="x"`, [picture('a.png', data)]],

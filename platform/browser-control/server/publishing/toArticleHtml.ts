@@ -14,6 +14,8 @@ export interface Article {
 
 /** Stands for a picture while the text is being converted: an address that nothing in it can resemble. */
 const PICTURE = 'https://picture.invalid/';
+/** A picture of Markdown up to its address, and that. Brackets in its caption are escaped. */
+export const PICTURE_IN_TEXT = /(!\[(?:\\.|[^\]\\])*\]\()([^\s)]+)/;
 
 /** Reads an article as its preview in the studio does. */
 const converter = unified()
@@ -52,10 +54,10 @@ export function toArticleHtml({ markdown, imageData = [] }: Article): string {
   );
   const plain = apart.replace(/<img\b[^>]*>/gi, (tag) => {
     const source = attribute(tag, 'src');
-    return source ? `![${attribute(tag, 'alt')}](${source})` : '';
+    return source ? `![${attribute(tag, 'alt').replace(/[[\]\\]/g, '\\$&')}](${source})` : '';
   });
   const numbers = new Map(imageData.map(({ originalPath }, index) => [originalPath, index]));
-  const marked = plain.replace(/(!\[[^\]]*\]\()([^\s)]+)/g, (whole, start: string, path: string) =>
+  const marked = plain.replace(new RegExp(PICTURE_IN_TEXT, 'g'), (whole, start: string, path: string) =>
     numbers.has(path) ? `${start}${PICTURE}${numbers.get(path)}` : whole,
   );
   return String(converter.processSync(marked)).replace(

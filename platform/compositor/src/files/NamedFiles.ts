@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { basename, extname, join, relative } from 'node:path';
+import { downloadPublic } from '../../../network';
 import { findInWorkspace, resolveAddress } from '../composition/resolveAddress';
 import { OWN } from '../composition/servedPage';
 import type { Workspace } from '../composition/Workspace';
 import { messageOf } from '../Problem';
-import { downloadPublic } from './downloadPublic';
 
 /** The files that a page names from outside its workspace: only these can be had, and each by its number. */
 export class NamedFiles {

@@ -4,12 +4,19 @@ import { get as getHttp, type IncomingMessage } from 'node:http';
 import { get as getHttps } from 'node:https';
 import { isIP } from 'node:net';
 import { pipeline } from 'node:stream/promises';
-import { AddressRefused, isPrivateAddress, lookupPublic, proxyAgentFor } from '../../../network';
+import { proxyAgentFor } from './proxy/proxyAgentFor';
+import { AddressRefused, isPrivateAddress, lookupPublic } from './publicAddress';
 
 /** Fetches a public web address into `file`, or what a "data:" address carries in itself. */
 export async function downloadPublic(address: string, file: string, signal?: AbortSignal): Promise<void> {
-  let url = new URL(address);
+  const url = new URL(address);
   if (url.protocol === 'data:') return writeFile(file, Buffer.from(await (await fetch(url)).arrayBuffer()));
+  return pipeline(await openPublic(address, signal), createWriteStream(file), { signal });
+}
+
+/** The answer of a public web address, still to be read. Fails for any status but 200. */
+export async function openPublic(address: string, signal?: AbortSignal): Promise<IncomingMessage> {
+  let url = new URL(address);
   for (let hops = 0; hops < 6; hops++) {
     const answer = await ask(url, signal);
     const { statusCode = 0, headers } = answer;
@@ -18,11 +25,9 @@ export async function downloadPublic(address: string, file: string, signal?: Abo
       url = new URL(headers.location, url);
       continue;
     }
-    if (statusCode !== 200) {
-      answer.resume();
-      throw new Error(`the server answered ${statusCode}`);
-    }
-    return pipeline(answer, createWriteStream(file), { signal });
+    if (statusCode === 200) return answer;
+    answer.resume();
+    throw new Error(`the server answered ${statusCode}`);
   }
   throw new Error('it is redirected without end');
 }
