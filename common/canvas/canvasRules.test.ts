@@ -106,6 +106,7 @@ const storyboard = (more: object) =>
 const frame = { width: 1280, height: 720 };
 const media = [
   node('aiImage', { size: 'x' }, 'image'),
+  node('aiImage', { size: 'x' }, 'night'),
   node('aiVideo', frame, 'video'),
   node('video', {}, 'footage'),
 ];
@@ -115,6 +116,7 @@ test.each([
   ['缺少 storyboard shot → aiImage', [edge('image', 'video')]],
   ['缺少 aiImage → aiVideo', [edge('board', 'image', 'shot-s1')]],
   [undefined, [edge('board', 'image', 'shot-s1'), edge('image', 'video')]],
+  [undefined, [edge('board', 'image', 'shot-s1'), edge('image', 'night'), edge('night', 'video')]],
   [undefined, [edge('board', 'footage', 'shot-s1')]],
 ])('a shot that starts from a picture: %s', (fault, edges) => {
   for (const more of [{ shotType: 'Broll' }, { customFields: { needsFirstFrame: 'true' } }]) {

@@ -5,8 +5,8 @@ import {
   collectStoryboardShots,
   type GraphNode,
   indexById,
+  nodesOfShots,
   shotNeedsFirstFrame,
-  targetsOf,
   targetsOfShots,
 } from './canvasGraph';
 
@@ -50,13 +50,14 @@ export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[
   const nodes = collectCanvasNodes(document.nodes);
   const edges = collectCanvasEdges(document.edges);
   const byId = indexById(nodes);
-  const targets = targetsOf(edges);
   const targetsOfShot = targetsOfShots(edges);
+  const nodesOfShot = nodesOfShots(edges);
   return nodes.flatMap((storyboard) =>
     collectStoryboardShots(storyboard)
       .filter(shotNeedsFirstFrame)
       .flatMap(({ id: shotId }) => {
-        const fault = findChainFault(targetsOfShot(storyboard.id, shotId), targets, byId);
+        const place = [storyboard.id, shotId] as const;
+        const fault = findChainFault(targetsOfShot(...place), nodesOfShot(...place), byId);
         if (!fault) return [];
         const message = `Shot ${shotId} 有首帧/参考图需求，${fault.message}`;
         const { kind, from } = fault;
@@ -68,11 +69,13 @@ export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[
 }
 
 function findChainFault(
+  /** What the row itself leads to. */
   first: readonly string[],
-  targets: ReturnType<typeof targetsOf>,
+  all: ReadonlySet<string>,
   byId: Map<string, GraphNode>,
 ): (Pick<BrokenShotChain, 'kind' | 'message'> & { from?: string }) | undefined {
-  const ofType = (ids: readonly string[], type: string) => ids.filter((id) => byId.get(id)?.type === type);
+  const ofType = (ids: Iterable<string>, type: string) =>
+    [...ids].filter((id) => byId.get(id)?.type === type);
   if (ofType(first, 'aiVideo').length > 0) {
     const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
     return { kind: 'direct', message };
@@ -81,7 +84,7 @@ function findChainFault(
   if (ofType(first, 'video').length > 0) return undefined;
   const images = ofType(first, 'aiImage');
   if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
-  const next = images.flatMap((id) => targets.get(id) ?? []);
-  if (ofType(next, 'aiVideo').length > 0) return undefined;
+  // The first frame may have been drawn again, after the one that the row leads to.
+  if (ofType(all, 'aiVideo').length > 0) return undefined;
   return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。', from: images[0] };
 }

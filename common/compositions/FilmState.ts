@@ -21,6 +21,8 @@ export interface FilmState {
     outdated: number;
     /** What the film lacks, and no press for it makes. */
     left: readonly LeftMedium[];
+    /** The names of films that the next press makes from words alone, since their pictures were taken away. */
+    ofWords?: readonly string[];
   };
   /** The nodes whose own buttons are the way on: "Generate all" leaves them out, too. */
   heldUp: HeldUpNodes;

@@ -23,10 +23,30 @@ export function resolveVideoSize(resolution: Resolution, ratio: AspectRatio): Vi
   const short = SHORT_SIDES[resolution];
   if (!short || !ASPECT_RATIOS.includes(ratio))
     throw new Error(`Unknown video size: ${resolution}, ${ratio}`);
-  const value = shapeOf(ratio);
-  const width = value > 1 ? Math.round(short * value) : short;
-  const height = value < 1 ? Math.round(short / value) : short;
+  const { width, height } = frameOfShortSide(short, ratio);
   return { width, height, size: `${width}x${height}`, ratio, resolution };
+}
+
+function frameOfShortSide(short: number, ratio: AspectRatio): Pick<VideoSize, 'width' | 'height'> {
+  const value = shapeOf(ratio);
+  return {
+    width: value > 1 ? Math.round(short * value) : short,
+    height: value < 1 ? Math.round(short / value) : short,
+  };
+}
+
+/** What the usual sizes of pictures differ by from the frames for which they stand: 1536x1024 is offered as 4:3. */
+const SAME_SHAPE = 1.15;
+
+/** The frame in its new shape, as sharp as before; nothing for one that has not had the old shape. */
+export function reshapeFrame(
+  { width, height }: Pick<VideoSize, 'width' | 'height'>,
+  from: AspectRatio,
+  to: AspectRatio,
+): Pick<VideoSize, 'width' | 'height'> | undefined {
+  const off = width / height / shapeOf(from);
+  const isAlike = off < SAME_SHAPE && off > 1 / SAME_SHAPE;
+  return isAlike ? frameOfShortSide(Math.min(width, height), to) : undefined;
 }
 
 export function resolutionClassOf(width: number, height: number): Resolution {

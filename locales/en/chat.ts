@@ -116,6 +116,8 @@ export default {
         'Media to be made: {{count}}. The others stay as they are, and the film is cut anew. Continue?',
       noStorage:
         'Talking people and cloned voices on this canvas need cloud storage, which is not available. They could not be made, yet the media for them would be paid for. Sign in in the settings first, then start.',
+      ofWords:
+        'No picture leads to {{names}}, so words alone decide what it shows. Link a picture to it on the canvas first if it should start from one.',
       starting: 'Starting…',
       generating: 'Generating…',
       resumeGenerate: 'Go on generating',

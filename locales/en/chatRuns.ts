@@ -29,9 +29,13 @@ export default {
     madeWithoutPictures: 'was made from words alone, since the gateway refuses its pictures. {{reason}}',
     projectMissing: 'The project does not exist.',
     episodeMissing: 'The episode that this message is about no longer exists. Nothing was changed.',
-    canvasNotReady: 'canvas.json is not ready yet, so the assets cannot be generated.',
-    canvasFaulty:
-      'The canvas does not fit the storyboard, so nothing can be made yet. Say “repair the canvas” in the talk, then press again.',
+    planFault: {
+      missing: '{{file}} is not there yet. Say in the talk which film you want.',
+      json: '{{file}} is damaged and can’t be read. Say “repair the canvas” in the talk, then try again.',
+      format:
+        'The canvas is empty. Say in the talk which film you want, or “rebuild the canvas” where it is planned.',
+      text: '{{file}} is not finished, so it can’t be approved yet. Complete it with “Open editor”, or have it written anew with “Request changes”.',
+    },
     alreadyGenerating: 'The assets are being generated already.',
   },
 };

@@ -10,6 +10,8 @@ export default {
     leaveText: 'What you have filled in will not be kept.',
     leave: 'Discard',
     stay: 'Keep editing',
+    unusable: 'Projects can’t use {{names}}. They take {{kinds}}.',
+    saveAsJpeg: 'Save a HEIC photo as JPEG, and pick that.',
     uploadPartialFail: 'Some assets failed to upload: {{files}}',
     title: 'Title',
     titlePlaceholder: 'Enter a project title',

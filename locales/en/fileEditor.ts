@@ -93,7 +93,8 @@ export default {
       updatedAt: 'Updated',
       renderTitle: 'Render settings',
       aspectRatio: 'Aspect ratio',
-      aspectRatioHint: 'Default ratio for AI image and video nodes on the canvas',
+      aspectRatioHint:
+        'The shots on the canvas take this shape; media that are finished have to be made again',
       style: 'Visual style',
       promptAnchor: 'Prompt anchor',
       promptAnchorHint: 'Core style description injected into storyboard and generation prompts',

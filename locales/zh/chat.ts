@@ -114,6 +114,7 @@ export default {
       confirmSome: '将制作 {{count}} 个素材，其余保持不变，然后重新剪进影片。确认后开始？',
       noStorage:
         '画布上的数字人或克隆音色要用到云存储，现在还不可用：为它们准备的素材会照常计费，它们却做不出来。请先在设置里登录账号，再开始。',
+      ofWords: '{{names}}没有连着图片，只会按文字生成。要从图片开始，先在画布上连一张图过去。',
       starting: '启动中…',
       generating: '生成中…',
       resumeGenerate: '继续生成',

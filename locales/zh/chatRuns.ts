@@ -24,8 +24,12 @@ export default {
     madeWithoutPictures: '网关不接受它的图片，只按文字生成了。{{reason}}',
     projectMissing: '项目不存在',
     episodeMissing: '这条消息所说的那一集已经不在了，什么都没有改动',
-    canvasNotReady: 'canvas.json 尚未就绪，无法启动资产生成',
-    canvasFaulty: '画布和分镜对不上，还不能开始生成。在对话里说“修复画布”，改好后再点一次。',
+    planFault: {
+      missing: '预期文件 {{file}} 未落盘。',
+      json: '{{file}} 已损坏，读不出来。在对话里说“修复画布”，修好后再试一次。',
+      format: '画布是空的。在对话里说想做什么影片；规划好的，说“重建画布”。',
+      text: '{{file}} 没有写完，还不能批准。点“打开编辑器”补上正文，或点“要求修改”让它重写。',
+    },
     alreadyGenerating: '资产生成工作流已在运行中',
   },
 };

@@ -10,6 +10,8 @@ export default {
     leaveText: '已经填写的内容不会保留。',
     leave: '放弃',
     stay: '继续填写',
+    unusable: '项目不能使用：{{names}}。可以使用：{{kinds}}。',
+    saveAsJpeg: 'HEIC 照片请另存为 JPEG 再选。',
     uploadPartialFail: '部分素材上传失败：{{files}}',
     title: '标题',
     titlePlaceholder: '输入项目标题',

@@ -93,7 +93,7 @@ export default {
       updatedAt: '更新时间',
       renderTitle: '渲染设置',
       aspectRatio: '画面比例',
-      aspectRatioHint: '画布中 AI 图片与视频节点的默认比例',
+      aspectRatioHint: '画布上镜头的图片和视频会换成这个比例，做好的要重新生成',
       style: '视觉风格',
       promptAnchor: '提示词锚点',
       promptAnchorHint: '注入分镜与生成提示词的核心风格描述',

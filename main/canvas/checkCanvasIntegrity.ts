@@ -3,11 +3,13 @@ import {
   collectCanvasEdges,
   hasShots,
   listRemovedShots,
+  nodesOfShots,
   readRemovedMedia,
   shotNeedsFirstFrame,
   shotOfLink,
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
+import { groupBy } from '../../common/lists';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
 import {
   hasShotList,
@@ -120,22 +122,23 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
     });
 
   const edges = collectCanvasEdges(document.edges);
+  const nodesOfShot = nodesOfShots(edges);
   const assets: CanvasShots['assets'] = [];
   const firstFrames = new Set<string>();
-  for (const edge of edges) {
-    const { source, target } = edge;
-    const [from, to, shotId] = [nodes.get(source), nodes.get(target), shotOfLink(edge)];
-    if (from?.type !== 'storyboard' || !to || shotId === undefined) continue;
-    const version = versionOf(from, nodes);
-    const lead = (node: Record<string, unknown>) =>
+  const rows = groupBy(edges, ({ source, sourceHandle }) => JSON.stringify([source, sourceHandle]));
+  for (const links of rows.values()) {
+    const [{ source }, shotId] = [links[0]!, shotOfLink(links[0]!)];
+    const board = nodes.get(source);
+    if (board?.type !== 'storyboard' || shotId === undefined) continue;
+    const version = versionOf(board, nodes);
+    const first = new Set(links.map(({ target }) => target));
+    for (const id of nodesOfShot(source, shotId)) {
+      const node = nodes.get(id);
+      // The film that is made from a picture belongs to the shot, too, however often that was drawn again.
+      if (!node || !(first.has(id) || node.type === 'aiVideo')) continue;
       assets.push({ place: placeOf(version, shotId, String(node.type)), prompt: dataOf(node).prompt });
-    lead(to);
-    if (to.type === 'aiImage' || to.type === 'video') firstFrames.add(placeOf(version, shotId));
-    if (to.type !== 'aiImage') continue;
-    // The film that is made from the picture belongs to the shot, too.
-    for (const next of edges.filter((edge) => edge.source === target)) {
-      const film = nodes.get(next.target);
-      if (film?.type === 'aiVideo') lead(film);
+      const isFrame = first.has(id) && (node.type === 'aiImage' || node.type === 'video');
+      if (isFrame) firstFrames.add(placeOf(version, shotId));
     }
   }
   return { versions, assets, firstFrames };

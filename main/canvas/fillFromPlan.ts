@@ -6,10 +6,12 @@ import {
   type GraphNode,
   isAiNodeType,
   nodeHasResult,
-  targetsOfShots,
+  nodesOfShots,
 } from '../../common/canvas';
 import { isPlainObject, ownValue, textOf } from '../../common/json';
+import { groupBy } from '../../common/lists';
 import type { StoryboardShot } from '../../common/storyboard';
+import { ASPECT_RATIOS, resolveVideoSize } from '../../common/visualSpec';
 import { type AssetEntry, readPlanArtifact, readPlannedAssets, readSharedAssets } from '../projects';
 
 type Data = Record<string, unknown>;
@@ -43,6 +45,7 @@ export async function fillFromPlan(
   // Of several versions of a film nobody knows which one is meant.
   const hasOneVersion = new Set(planned.map(({ version }) => version)).size < 2;
   const [assets, shared] = hasOneVersion ? [planned, readSharedAssets(prompts)] : [[], []];
+  const frame = frameOfPlan([...assets, ...shared]);
   const shots = findShots(document);
 
   const all = collectCanvasNodes(document.nodes);
@@ -60,7 +63,7 @@ export async function fillFromPlan(
     const resultText = fileName ? await readFile(fileName) : undefined;
     const filled: Data = {
       ...data,
-      ...fieldsOf(String(type), asset, shot),
+      ...fieldsOf(String(type), asset && withoutFrame(asset, frame), shot),
       ...given,
       ...(resultText?.trim() && { resultText, status: 'done' }),
     };
@@ -74,6 +77,20 @@ export async function fillFromPlan(
 }
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === '';
+
+const sizeOf = ({ size, width, height }: AssetEntry) => size ?? `${width}x${height}`;
+
+/** That of the project when the prompts were written, which most of them name. */
+function frameOfPlan(entries: readonly AssetEntry[]): string | undefined {
+  const frames = ASPECT_RATIOS.map((ratio) => resolveVideoSize('720p', ratio).size);
+  const uses = groupBy(entries.map(sizeOf), (size) => size);
+  const countOf = (frame: string) => uses.get(frame)?.length ?? 0;
+  return frames.filter((frame) => countOf(frame) > 0).sort((one, other) => countOf(other) - countOf(one))[0];
+}
+
+/** Nodes get the frame that the project has today by themselves. A shape of its own is kept. */
+const withoutFrame = (entry: AssetEntry, frame: string | undefined): AssetEntry =>
+  sizeOf(entry) === frame ? { ...entry, size: undefined, width: undefined, height: undefined } : entry;
 
 function fieldsOf(type: string, asset: AssetEntry | undefined, shot: StoryboardShot | undefined): Data {
   const { prompt, size, width, height, duration } = asset ?? {};
@@ -99,19 +116,14 @@ function findShared(
   return shared.filter((entry) => entry.label === label)[alike.findIndex((node) => node.id === id)];
 }
 
-/** The shot of each node that one leads to, directly or by way of its first frame. */
+/** The shot of each node that belongs to one. */
 function findShots({ nodes, edges }: CanvasEnvelope): Map<string, StoryboardShot> {
   const shots = new Map<string, StoryboardShot>();
-  const links = collectCanvasEdges(edges);
-  const targetsOfShot = targetsOfShots(links);
+  const nodesOfShot = nodesOfShots(collectCanvasEdges(edges));
   for (const storyboard of collectCanvasNodes(nodes)) {
     for (const shot of collectStoryboardShots(storyboard)) {
-      for (const target of targetsOfShot(storyboard.id, shot.id)) shots.set(target, shot);
+      for (const id of nodesOfShot(storyboard.id, shot.id)) if (!shots.has(id)) shots.set(id, shot);
     }
-  }
-  for (const { source, target } of links) {
-    const shot = shots.get(source);
-    if (shot && !shots.has(target)) shots.set(target, shot);
   }
   return shots;
 }

@@ -54,6 +54,13 @@ test('a canvas that holds its plan has no warning', async () => {
     nodes: { storyboard: 1, aiImage: { idle: 1, empty: 1 }, aiVideo: { idle: 1 } },
     open: { aiImage: { i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
   });
+  // The first frame was drawn again, and the film starts from the new one.
+  const night = { id: 'night', type: 'aiImage', data: { prompt: 'Tea' } };
+  putCanvas(
+    [...nodes, night],
+    [...edges.slice(0, 2), { source: 'i1', target: 'night' }, { source: 'night', target: 'v' }],
+  );
+  expect(await codes()).toEqual([]);
   putCanvas(nodes, edges.slice(0, 1));
   expect(await codes()).toEqual([
     'missing_prompt_node S01 aiVideo',

@@ -1,12 +1,15 @@
 import {
   appendToCanvasDocument,
   type CanvasCount,
+  type CanvasEnvelope,
   type CanvasValidationIssue,
   type CanvasWrite,
+  collectCanvasNodes,
   countNodes,
   findAddedIssues,
   findBrought,
   isBlank,
+  isVideoType,
   mergeCanvasDocument,
   parseCanvasDocument,
   placeLooseNodes,
@@ -30,6 +33,12 @@ const EMPTY = { nodes: [], edges: [] };
 /** One of these without a prompt may be finished later, so it is no fault. */
 const PROMPTED = ['aiImage', 'aiVideo', 'aiVoiceClone'];
 const BROKEN = 'canvas.json 无法解析，未写入：先用 repair_json_file 修复；确定要重建时用 mode "replace"。';
+
+/** Of a canvas that is written anew as a whole: its films may keep the frames that the user has given them. */
+const framesOf = (stored: CanvasEnvelope = EMPTY): CanvasEnvelope => ({
+  nodes: collectCanvasNodes(stored.nodes).filter(({ type }) => isVideoType(type)),
+  edges: [],
+});
 
 export interface CanvasWriteRequest extends CanvasWrite {
   /** "append" when absent. */
@@ -87,7 +96,9 @@ export async function writeCanvasJson(
     updateNodes(written, returned.found);
     const errors = [
       ...findUnknownKinds(existing ?? EMPTY, written),
-      ...findAddedIssues(before, written, mode === 'replace' ? withStoredVoices(context, existing) : context),
+      ...(mode === 'replace'
+        ? findAddedIssues(framesOf(existing), written, withStoredVoices(context, existing))
+        : findAddedIssues(before, written, context)),
     ];
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 

@@ -43,13 +43,25 @@ export {
 export type { ProjectServices } from './ProjectServices';
 export { hasSpeaker, isCutaway, isGraphic } from './plan/needsPrompts';
 export {
+  changeOrigins,
+  ORIGINS_FILE_NAME,
+  type Origins,
+  printOf,
+  printOfDocument,
+  printOfLook,
+  readOrigins,
+} from './plan/OriginsFile';
+export {
   type PlanArtifactVerdict,
   validatePlanArtifactContent,
 } from './plan/planChecks';
 export { readPlanArtifact, resolvePlanArtifactPath } from './plan/planFiles';
 export { registerPipelineHandlers } from './plan/registerPipelineHandlers';
-export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
+export { readStageDocument, takeStaleMark, writeStageDocument } from './plan/stageDocuments';
+export { tellPlanFault } from './plan/tellPlanFault';
 export {
+  isLeftToUser,
+  isOfFreeForm,
   listFailingPlanFiles,
   validatePlanArtifactOnDisk,
   validatePlanDraft,

@@ -8,7 +8,7 @@ import {
   PLAN_FILE_PRIMITIVES,
   summarizePlanFileStatus,
 } from '../../common/storyboard';
-import { fileOf, readProjectTypeAndAspectRatio, validatePlanStep } from '../projects';
+import { fileOf, ORIGINS_FILE_NAME, readProjectTypeAndAspectRatio, validatePlanStep } from '../projects';
 import { getStoredVoiceIds } from '../settings';
 import { requireSeriesProject } from './requireSeriesProject';
 
@@ -49,12 +49,16 @@ export async function getEpisodesPlanProgress(
   return progress;
 }
 
-/** Changes with each file that the check of one reads: a replication is also held to its script and its breakdown. */
+/**
+ * Changes with each file that the check of one reads: what agents have written, and a replication also its script and its
+ * breakdown.
+ */
 async function stateOfFiles(project: ProjectRecord, episodeId: string, name: string): Promise<string> {
   const place = findEpisode(project, episodeId) ? placeOf(project, episodeId) : placeAtWork(project);
   const files = [
     fileOf(place, name),
     fileOf(place, 'script.md'),
+    fileOf(place, ORIGINS_FILE_NAME),
     fileOf(wholeSeries(project.id), VUDEZI_BRIEF_FILE_NAME),
   ];
   const states = files.map(async ({ absolutePath }) => {

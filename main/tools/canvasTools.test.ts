@@ -152,6 +152,20 @@ test('with voices of the own gateway agents write these alone, and a canvas from
   takeOwnVoices({ newApi: {} });
 });
 
+test('a frame that the project had when its prompts were written is left out', async () => {
+  const entry = (shot: string, size: string) =>
+    `#### Shot ${shot} — aiImage\n- shotId: ${shot}\n- prompt: "Tea"\n- size: ${size}`;
+  const sizes = ['720x1280', '720x1280', '720x720'];
+  putFile('p1', 'assets-prompts.md', sizes.map((size, at) => entry(`S0${at + 1}`, size)).join('\n\n'));
+  const ids = sizes.map((_, at) => `S0${at + 1}`);
+  const shots = ids.map((id, at) => ({ ...emptyShot(at + 1), id }));
+  const nodes = ids.map((id) => ({ id, type: 'aiImage', data: {} }));
+  const edges = ids.map((id) => ({ id, source: 'board', sourceHandle: `shot-${id}`, target: id }));
+  await write({ nodes: [{ id: 'board', type: 'storyboard', data: { shots } }, ...nodes], edges });
+  const made = canvas().nodes.slice(1) as { data: { size: string } }[];
+  expect(made.map(({ data }) => data.size)).toEqual(['1280x720', '1280x720', '720x720']);
+});
+
 test('what a new node leaves out comes from the plan, and what it says stays', async () => {
   putFile('p1', 'script.md', '# Tea\nShe pours.');
   putFile(

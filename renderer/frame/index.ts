@@ -5,6 +5,7 @@ export { FilmButton } from './film/FilmButton';
 export { StorageWarning } from './film/StorageWarning';
 export { useFilmStep } from './film/useFilmStep';
 export { useLeftMedia } from './film/useLeftMedia';
+export { WordFilmsWarning } from './film/WordFilmsWarning';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';

@@ -129,7 +129,7 @@ export function sourcesIn(graph: MediaGraph, node: GraphNode): Sources {
     }
     case 'aiVideo': {
       const seconds = Number(data.duration) || undefined;
-      const size = data.width && data.height ? `${data.width}x${data.height}` : undefined;
+      const size = frameOf(data);
       const own = (Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : []).filter((url) =>
         textOf(url)?.trim(),
       );
@@ -143,7 +143,10 @@ export function sourcesIn(graph: MediaGraph, node: GraphNode): Sources {
       return written(graph, { words: prompt, seconds, size, pictures: describe(graph, urls) }, urls);
     }
     case 'digitalHuman': {
-      const from = { pictures: describe(graph, [data.sourceImageUrl, data.sourceAudioPath]) };
+      const from = {
+        size: frameOf(data),
+        pictures: describe(graph, [data.sourceImageUrl, data.sourceAudioPath]),
+      };
       const picture = given(graph, id, data.sourceImageUrl, pictureOf);
       return madeOf(graph, [picture, given(graph, id, data.sourceAudioPath, speechOf)], from);
     }
@@ -183,6 +186,9 @@ export function sourcesIn(graph: MediaGraph, node: GraphNode): Sources {
       return { makers: [], isWritten: true, needs: [textOf(data.sourceImageUrl)?.trim() || undefined] };
   }
 }
+
+const frameOf = ({ width, height }: Record<string, unknown>) =>
+  width && height ? `${width}x${height}` : undefined;
 
 /** Of a medium that begins with words. */
 const written = (graph: MediaGraph, from: MadeFrom, urls: readonly unknown[] = NONE): Sources => ({

@@ -45,3 +45,7 @@ export function readRemovedMedia({
   const removed = new Set(collectCanvasNodes(nodes).flatMap(removedMediaOf));
   return (shotId, type) => removed.has(keyOf(shotId, type));
 }
+
+/** Whether any shot has lost a medium of this kind. */
+export const hasRemovedMedia = (nodes: readonly GraphNode[], type: string) =>
+  nodes.some((node) => removedMediaOf(node).some((key) => key.endsWith(` ${type}`)));

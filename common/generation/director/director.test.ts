@@ -281,6 +281,7 @@ test('a storyboard becomes a film of what its shots have made', () => {
   const nodes = [
     storyboard,
     { id: 'picture', type: 'aiImage', data: { resultImageUrl: 'asset://p/1.png', prompt: 'a boat' } },
+    { id: 'night', type: 'aiImage', data: { resultImageUrl: 'asset://p/2.png' } },
     { id: 'film', type: 'aiVideo', data: { resultVideoUrl: 'asset://p/1.mp4', prompt: 'a ship | it sails' } },
     { id: 'planned', type: 'aiImage', data: { prompt: ' a harbour ' } },
     { id: 'voice', type: 'aiAudio', data: { resultAudioPath: 'asset://p/1.wav', resultDuration: 6 } },
@@ -292,7 +293,9 @@ test('a storyboard becomes a film of what its shots have made', () => {
   });
   const edges = [
     link('board', 'picture', 'shot-one'),
-    link('picture', 'film'),
+    // Its first frame was drawn again.
+    link('picture', 'night'),
+    link('night', 'film'),
     link('board', 'planned', 'shot-two'),
     link('board', 'voice', 'shot-two'),
   ];

@@ -1,4 +1,4 @@
-import { collectStoryboardShots, type GraphNode } from '../../canvas/canvasGraph';
+import { collectStoryboardShots, type GraphNode, shotOfLink } from '../../canvas/canvasGraph';
 import type { LtxDirectorNodeData } from '../../canvas/nodes/data';
 import { setDirectorDurationFrames, syncNormalRange, wholeFrames } from './scalars';
 import type { DirectorAudioSegment, DirectorMainSegment } from './timeline';
@@ -69,7 +69,7 @@ export function collectStoryboardShotInputs(
   });
 }
 
-/** The nodes linked to the shot, and the films made from its pictures. */
+/** The nodes linked to the shot, and the films made from its pictures, however often those were drawn again. */
 function nodesOfShot(
   storyboardId: string,
   shotId: string,
@@ -82,8 +82,16 @@ function nodesOfShot(
       if (leaves(edge) && !firstLink.has(edge.target)) firstLink.set(edge.target, index);
     });
   follow(({ source, sourceHandle }) => source === storyboardId && sourceHandle === `shot-${shotId}`);
-  const pictures = new Set([...firstLink.keys()].filter((id) => byId.get(id)?.type === 'aiImage'));
-  follow(({ source, target }) => pictures.has(source) && byId.get(target)?.type === 'aiVideo');
+  const typeOf = (id: string) => byId.get(id)?.type;
+  // The set grows while it is gone through. It ends at the pictures of other shots.
+  const pictures = new Set([...firstLink.keys()].filter((id) => typeOf(id) === 'aiImage'));
+  const ofRows = new Set(edges.flatMap((edge) => (shotOfLink(edge) === undefined ? [] : edge.target)));
+  for (const picture of pictures) {
+    const next = edges.filter(({ source }) => source === picture).map(({ target }) => target);
+    if (next.some((id) => typeOf(id) === 'aiVideo')) continue;
+    for (const id of next) if (typeOf(id) === 'aiImage' && !ofRows.has(id)) pictures.add(id);
+  }
+  follow(({ source, target }) => pictures.has(source) && typeOf(target) === 'aiVideo');
   return [...firstLink].toSorted(([, a], [, b]) => a - b).map(([id]) => id);
 }
 

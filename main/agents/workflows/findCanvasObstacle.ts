@@ -1,8 +1,8 @@
-import { describeLeft, parseCanvasDocument } from '../../../common/canvas';
+import { describeLeft } from '../../../common/canvas';
 import { mediaToMake } from '../../../common/compositions';
 import { episodeOf, type Place } from '../../../common/project';
 import { readFilmState } from '../../compositions';
-import { readPlanArtifact, validatePlanArtifactOnDisk } from '../../projects';
+import { resolvePlanArtifactPath, tellPlanFault, validatePlanArtifactOnDisk } from '../../projects';
 import { mainLanguage, translateMain } from '../../requests';
 
 /** Why the media of a canvas cannot be made when the user wants them; nothing when they can. */
@@ -11,9 +11,8 @@ export async function findCanvasObstacle(place: Place): Promise<string | undefin
   const options = { episodeIdHint: episodeOf(place) };
   const verdict = await validatePlanArtifactOnDisk(projectId, 'assetGraphBuilder', options);
   if (verdict.ok) return undefined;
-  const { content = '' } = await readPlanArtifact(projectId, 'canvas.json', options);
-  if (parseCanvasDocument(content)) return translateMain('chatRuns.canvasFaulty');
-  return verdict.feedback || translateMain('chatRuns.canvasNotReady');
+  const { relativePath } = await resolvePlanArtifactPath(projectId, 'canvas.json', options);
+  return tellPlanFault(verdict, relativePath);
 }
 
 /** Why a run would make nothing and cut nothing; nothing when it would. Even so it would ask its agents, who are paid. */

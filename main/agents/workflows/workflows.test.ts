@@ -415,16 +415,17 @@ test('the agents of a run have the tools that a server announces meanwhile', asy
   for (const spy of spies) spy.mockRestore();
 });
 
-test('what the user adds to a canvas, or changes once there are media, stops nothing else', async () => {
-  const ownFilm = node('film', 'aiVideo', { width: 9, height: 9 });
-  const made = picture('one', { status: 'done', resultImageUrl: 'a.png' });
+test('what the user adds to a canvas, or changes there, stops nothing', async () => {
   await canvasProject('unfilled', [picture('one'), node('tune', 'aiMusic', { caption: 'Piano' })]);
-  await canvasProject('changed', [made, ownFilm]);
-  await canvasProject('faulty', [picture('one'), ownFilm]);
+  await canvasProject('changed', [picture('one'), node('film', 'aiVideo', { width: 853, height: 480 })]);
+  await canvasProject('broken', []);
+  putFile('broken', 'canvas.json', '{');
   const obstacleOf = (projectId: string) => findCanvasObstacle({ scope: 'single', projectId });
   expect([await obstacleOf('unfilled'), await obstacleOf('changed')]).toEqual([undefined, undefined]);
   // The rules are worded for agents.
-  expect(await obstacleOf('faulty')).toContain('修复画布');
+  expect(await obstacleOf('broken')).toBe(
+    'canvas.json 已损坏，读不出来。在对话里说“修复画布”，修好后再试一次。',
+  );
 });
 
 test('an editor that only says so has cut nothing, and the run can be started again', async () => {

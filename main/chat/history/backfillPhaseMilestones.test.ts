@@ -7,7 +7,9 @@ import {
   milestoneFingerprint,
   toMilestonePart,
 } from '../../../common/chat';
-import { backfillPhaseMilestones } from '..';
+import { emptyShot } from '../../../common/storyboard';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { backfillPhaseMilestones, readDiskMilestoneParts } from '..';
 
 const call = (toolName: string): MessagePart => ({ type: 'tool-call', content: '{}', toolName });
 const text = (content: string): MessagePart => ({ type: 'text', content });
@@ -58,4 +60,16 @@ test('what the chat shows already is not shown again', async () => {
   const readKnown = () => new Set([milestoneFingerprint(research!)!]);
   const parts = await backfillPhaseMilestones('p', [call('delegate')], { onDisk, readKnown });
   expect(parts).toHaveLength(2);
+});
+
+test('a canvas without shots is no finished step', async () => {
+  useFreshHome();
+  await makeProject();
+  const picture = { id: 'cat', type: 'aiImage', data: { prompt: 'A cat', resultImageUrl: 'a.png' } };
+  const steps = async (nodes: object[]) => {
+    putFile('p1', 'canvas.json', JSON.stringify({ nodes, edges: [] }));
+    return (await readDiskMilestoneParts('p1')).length;
+  };
+  const board = { id: 'board', type: 'storyboard', data: { shots: [emptyShot(1)] } };
+  expect([await steps([picture]), await steps([picture, board])]).toEqual([0, 1]);
 });

@@ -10,7 +10,7 @@ import {
 import { toSubAgentKey } from '../../../common/pipeline';
 import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../../../common/storyboard';
 import { isHalfBuilt } from '../../canvas';
-import { readPlanArtifact, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
+import { readPlanArtifact, validatePlanStep } from '../../projects';
 
 interface BackfillOptions {
   /** The fingerprints of what other messages of the chat show: those files are not this reply's doing. */
@@ -77,17 +77,16 @@ function withMilestone(parts: MessagePart[], milestone: MessagePart): MessagePar
 }
 
 /**
- * A complete milestone for every planning step whose file lies in the project and is good, in the order of the plan. A
+ * A complete milestone for every planning step that has done its work, in the order of the plan. A
  * series keeps most of them by episode: without one, only those of the whole series count.
  */
 export async function readDiskMilestoneParts(projectId: string, episodeId?: string): Promise<MessagePart[]> {
-  const facts = await readProjectTypeAndAspectRatio(projectId);
   const found = await Promise.all(
     PLAN_PRIMITIVES.map(async (step) => {
       const { fileName } = getPlanArtifactSpec(step)!;
       const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
       if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
-      const { ok } = validatePlanArtifactContent(step, file.content, facts);
+      const { ok } = await validatePlanStep(projectId, step, { episodeIdHint: episodeId });
       if (step === 'assetGraphBuilder' && (await isHalfBuilt(projectId, episodeId))) return undefined;
       return ok ? toMilestonePart(buildFileMilestone(step, file.content, file.episodeId)) : undefined;
     }),

@@ -5,7 +5,7 @@ import { isPlainObject } from '../../../common/json';
 import { findStageByStageId } from '../../../common/pipeline';
 import { adaptationDecisionSchema } from '../../../common/series/adaptation';
 import { episodeIdFromPath } from '../../../common/storyboard';
-import { validatePlanArtifactOnDisk } from '../../projects';
+import { tellPlanFault, validatePlanArtifactOnDisk } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { TOOL_IDS } from '../../tools';
 import { buildInteractionDecisionText, type InteractionDecision } from '../runs/interactionDecision';
@@ -50,7 +50,7 @@ export function registerAnswerHandlers({
         // The file of the episode that the run works on, whichever the user has open by now.
         const episodeIdHint = episodeIdFromPath(fileName);
         const verdict = await validatePlanArtifactOnDisk(projectId, primitiveId, { episodeIdHint });
-        if (!verdict.ok) return ipcFail(verdict.feedback || 'Validation failed');
+        if (!verdict.ok) return ipcFail(tellPlanFault(verdict, fileName));
       }
       const labelKey = findStageByStageId(stageId)?.labelKey;
       const stageLabel = labelKey ? translateMain(labelKey) : stageId;

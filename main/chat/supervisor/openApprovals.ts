@@ -1,4 +1,4 @@
-import { changeOrigins, readOrigins } from './OriginsFile';
+import { changeOrigins, readOrigins } from '../../projects';
 
 /**
  * Remembers that the user is asked about a file of the plan, or has said yes to it; without a name to all. A stop, or the

@@ -57,10 +57,10 @@ test('who changes a document hears of shots that were changed on the canvas alon
   expect(await told()).toBeUndefined();
 });
 
-test('prompts and canvas follow the look and the frame of the project', async () => {
-  await patchVisualSpec('p', { notes: '' }, { source: 'user' });
+test('prompts and canvas follow the look of the project; its frame they have at once', async () => {
+  await patchVisualSpec('p', { notes: '', aspectRatio: '9:16' }, { source: 'user' });
   expect(await listPlanFilesBehind('p')).toEqual([]);
-  await patchVisualSpec('p', { aspectRatio: '9:16' }, { source: 'user' });
+  await patchVisualSpec('p', { style: 'anime' }, { source: 'user' });
   expect(await listPlanFilesBehind('p')).toEqual(FILES.slice(3));
   expect(await describePlanChanges('p')).toContain(
     'visual-spec.json 已更新，assets-prompts.md、canvas.json 仍',

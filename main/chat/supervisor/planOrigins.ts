@@ -1,11 +1,19 @@
 import { baseNameOf } from '../../../common/paths';
-import { parseStageDocument } from '../../../common/pipeline';
 import { getPlanArtifactSpec, isPlanMarkdownPath, type PlanPrimitiveId } from '../../../common/storyboard';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { describeWordChanges, isHalfBuilt, listLeftOutShots, listUserWords } from '../../canvas';
-import { readPlanArtifact, readVisualSpec } from '../../projects';
-import { type BriefedFiles, sha256Of } from '../../tools';
-import { changeOrigins, type Origins, readOrigins } from './OriginsFile';
+import {
+  changeOrigins,
+  isOfFreeForm,
+  type Origins,
+  printOf,
+  printOfDocument,
+  printOfLook,
+  readOrigins,
+  readPlanArtifact,
+  readVisualSpec,
+} from '../../projects';
+import type { BriefedFiles } from '../../tools';
 import { collectPlanFileStatus } from './planFiles';
 
 const CANVAS = 'canvas.json';
@@ -61,10 +69,12 @@ export async function keepPlanOrigin(
   const names = [...prints.keys()];
   const earlier = [...prints].slice(0, names.indexOf(fileName));
   const from = Object.fromEntries(earlier.map(([name, print]) => [name, known?.printOf(name) ?? print]));
+  const isFree = !isUnchanged && (await isOfFreeForm(projectId, fileName, episodeId));
   await changeOrigins(projectId, episodeId, (stored) => {
+    const last = stored[fileName];
     // What the user has written in it is still his.
-    const before = isUnchanged ? stored[fileName]?.own : undefined;
-    const origins = { ...stored, [fileName]: { ...stored[fileName], own: before ?? own, from } };
+    const mine = isUnchanged && last ? last : { ...last, own, isFree: isFree || undefined };
+    const origins: Origins = { ...stored, [fileName]: { ...mine, from } };
     // Whoever writes the shots anew has been told what the user made of them on the canvas.
     const canvas = fileName === 'storyboard.md' ? origins[CANVAS] : undefined;
     if (canvas) origins[CANVAS] = { ...canvas, own: prints.get(CANVAS) ?? canvas.own };
@@ -166,17 +176,9 @@ async function readPrints(projectId: string, episodeId?: string): Promise<Map<st
     const changes = name === CANVAS && (await listUserWords(projectId, episodeId).catch(() => []));
     if (name === FIRST_WITH_PICTURES) {
       const spec = await readVisualSpec(projectId).catch(() => undefined);
-      const look = spec && [spec.aspectRatio, spec.style, spec.promptAnchor, spec.notes ?? ''];
-      if (look) prints.set(VISUAL_SPEC_FILE_NAME, printOf(JSON.stringify(look)));
+      if (spec) prints.set(VISUAL_SPEC_FILE_NAME, printOfLook(spec));
     }
     prints.set(name, changes ? printOf(JSON.stringify(changes)) : printOfDocument(content));
   }
   return prints;
-}
-
-/** What the stages keep in the header of a document is no part of the plan. */
-const printOfDocument = (text: string) => printOf(parseStageDocument(text).content.trim());
-
-function printOf(text: string): string {
-  return sha256Of(text).slice(0, 24);
 }

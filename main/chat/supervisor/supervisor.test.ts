@@ -368,6 +368,21 @@ test('an agent that hands in its faulty file once more hears again what is wrong
   expect(studio.told('viralWriter').at(-1)).toContain('===== vudezi-brief.json =====');
 });
 
+test('a document that still fits is marked as out of date no longer', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  putFile(projectId, 'research.md', PLAN_TEXTS.researcher);
+  const marked = (status: string) =>
+    `---\nstage: script\nstatus: ${status}\n---\n\n${PLAN_TEXTS.viralWriter}`;
+  putFile(projectId, 'script.md', marked('stale'));
+  // Who has nothing to do is asked once more.
+  const look = { toolCalls: [delegate('viralWriter', 'mode: incremental')] };
+  studio.script(look, look, { text: '不用改。' });
+  studio.says('viralWriter', { text: '脚本仍然合适。' }, { text: '真的不用改。' });
+  studio.say(projectId, '脚本还合适吗');
+  await studio.finish(projectId);
+  expect(readText(projectId, 'script.md').trim()).toBe(marked('ready').trim());
+});
+
 test.each([
   { while: 'a plan file waits for approval', step: delegate('researcher') },
   { while: 'a question waits', step: question },

@@ -8,6 +8,7 @@ import {
   findBareShots,
   findFilmNodes,
   findUnused,
+  findWordFilms,
   hasShots,
   isAiNodeType,
   isMadeByRun,
@@ -29,7 +30,14 @@ import type { Place } from '../../../common/project';
 import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords, readMediaFacts } from '../../canvas';
 import { lengthOf } from '../../media';
-import { fileOf, folderOf, readCanvasIn, resolveAssetUrlToPath } from '../../projects';
+import {
+  fileOf,
+  folderOf,
+  readCanvasIn,
+  readProjectTypeAndAspectRatio,
+  resolveAssetUrlToPath,
+} from '../../projects';
+import { reframeTemplate } from '../workspace/compositionTemplate';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type FilmSources, hashOf, readFilmSources } from './filmSources';
 import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
@@ -45,7 +53,7 @@ export async function readFilmState(place: Place): Promise<FilmState> {
   return {
     step: await findStep(folderOf(place), canvas),
     hasShots: hasShots(canvas),
-    media: countMedia(readMediaState(canvas, facts)),
+    media: countMedia(readMediaState(canvas, facts), canvas),
     heldUp: facts.heldUp ?? {},
     bareShots: findBareShots(canvas, planned),
   };
@@ -65,6 +73,8 @@ export async function isFilmCurrent(workspace: string): Promise<boolean> {
 export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
   const at = Date.now();
   const workspace = folderOf(place);
+  const { aspectRatio } = await readProjectTypeAndAspectRatio(place.projectId);
+  await reframeTemplate(workspace, aspectRatio).catch(console.warn);
   const canvas = await readCanvasIn(workspace);
   const before = await readFilmSources(workspace).catch(() => undefined);
   const { cut } = await readMadeFrom(workspace);
@@ -217,7 +227,7 @@ async function timeOf(file: string): Promise<number> {
   );
 }
 
-function countMedia(reading: MediaReading): FilmState['media'] {
+function countMedia(reading: MediaReading, canvas: Canvas): FilmState['media'] {
   const { media, left } = readFilmPress(reading);
   const count = (all: readonly Medium[], state: Medium['state']) =>
     all.filter((medium) => medium.state === state).length;
@@ -229,5 +239,6 @@ function countMedia(reading: MediaReading): FilmState['media'] {
     missing: count(media, 'missing'),
     outdated: count(media, 'outdated'),
     left,
+    ofWords: findWordFilms(canvas, media),
   };
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../../platform/desktop';
-import { buildDefaultCompositionHtml, copyCompositionTemplate } from './compositionTemplate';
+import { buildDefaultCompositionHtml, copyCompositionTemplate, reframeTemplate } from './compositionTemplate';
 
 test('the composition template fills a workspace and spares it when asked to', async () => {
   const resources = mkdtempSync(join(tmpdir(), 'resources-'));
@@ -21,6 +21,12 @@ test('the composition template fills a workspace and spares it when asked to', a
   expect(readFileSync(join(target, 'compositions', 'page.html'), 'utf8')).toBe('page');
   await copyCompositionTemplate(target, { aspectRatio: '9:16' });
   expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('width: 720px');
+  // The project has another frame by now, and nobody has worked at the page.
+  await reframeTemplate(target, '16:9');
+  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('width: 1280px');
+  writeFileSync(join(target, 'index.html'), 'mine');
+  await reframeTemplate(target, '9:16');
+  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('mine');
   rmSync(source, { recursive: true });
   await expect(copyCompositionTemplate(target, { aspectRatio: '9:16' })).rejects.toThrow(
     `Zeravuraru template directory not found: ${source}`,

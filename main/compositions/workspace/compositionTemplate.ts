@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type AspectRatio, resolveVideoSize } from '../../../common/visualSpec';
+import { ASPECT_RATIOS, type AspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import { app } from '../../../platform/desktop';
-import { writeFileAtomic } from '../../../platform/files';
+import { readTextIfThere, writeFileAtomic } from '../../../platform/files';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';
 
 export const DEFAULT_COMPOSITION_ID = 'default';
@@ -60,4 +60,13 @@ export async function copyCompositionTemplate(
   }
   if (keepExisting && existsSync(page)) return;
   await writeFileAtomic(page, buildDefaultCompositionHtml({ aspectRatio }));
+}
+
+/** A page that nobody has worked at gets the frame that the project has by now: else its film keeps the old one. */
+export async function reframeTemplate(workspace: string, aspectRatio: AspectRatio = '16:9'): Promise<void> {
+  const file = join(workspace, COMPOSITION_FILE);
+  const page = await readTextIfThere(file);
+  const others = ASPECT_RATIOS.filter((ratio) => ratio !== aspectRatio);
+  const isOld = others.some((ratio) => buildDefaultCompositionHtml({ aspectRatio: ratio }) === page);
+  if (isOld) await writeFileAtomic(file, buildDefaultCompositionHtml({ aspectRatio }));
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeBrief } from '../../../common/breakdown/fixtures';
+import { emptyShot } from '../../../common/storyboard';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { refreshVoiceCatalogContext, takeOwnVoices } from '../../settings';
 import {
@@ -8,6 +9,7 @@ import {
   validatePlanArtifactContent,
   validatePlanArtifactOnDisk,
   validatePlanDraft,
+  validatePlanStep,
 } from '..';
 import { checkBeatMapAgainstBrief, checkStoryboardBeatsAgainstBrief, parseBeatMapRows } from './planChecks';
 
@@ -154,4 +156,41 @@ test('a replication is held to its breakdown', async () => {
   expect(await validatePlanArtifactOnDisk('p1', 'storyboardMaster')).toMatchObject({ isElsewhere: true });
   const project = (await readProjectById('p1'))!;
   expect(await validatePlanDraft(project, 'storyboardMaster', storyboard)).toEqual({ ok: true });
+});
+
+test('what the user has made of a finished text is good, and agents may go on with it', async () => {
+  const project = await makeProject({ projectType: 'viral-replicate' });
+  putFile('p1', 'vudezi-brief.json', JSON.stringify(brief));
+  const isGood = async (step = 'viralWriter') => (await validatePlanArtifactOnDisk('p1', step)).ok;
+  const isTaken = async (step: 'viralWriter' | 'storyboardMaster', text: string) =>
+    (await validatePlanDraft(project, step, text)).ok;
+  putFile('p1', 'script.md', '一只杯子。');
+  expect([await isGood(), await isTaken('viralWriter', '两只杯子。')]).toEqual([false, false]);
+
+  // Its agent had written something else.
+  putFile('p1', '.plan-origins.json', JSON.stringify({ 'script.md': { own: 'x', from: {} } }));
+  expect([await isGood(), await isTaken('viralWriter', '两只杯子。')]).toEqual([true, true]);
+  const board = `### Shot List\n| Shot ID | Scene |\n| 1 | Cup |\n${long}`;
+  putFile('p1', 'storyboard.md', board);
+  expect([await isTaken('storyboardMaster', board), await isGood('storyboardMaster')]).toEqual([true, true]);
+  putFile('p1', 'script.md', '# 脚本\n');
+  expect(await isGood()).toBe(false);
+});
+
+test('a stored canvas is the user’s, unless an agent was stopped at it', async () => {
+  await makeProject();
+  const shots = [{ ...emptyShot(1), shotType: 'B-roll' }];
+  const film = { id: 'film', type: 'aiVideo', data: { width: 853, height: 480 } };
+  const nodes = [{ id: 'board', type: 'storyboard', data: { shots } }, film];
+  const verdicts = async (canvas: object | string) => {
+    putFile('p1', 'canvas.json', typeof canvas === 'string' ? canvas : JSON.stringify(canvas));
+    const checks = [validatePlanArtifactOnDisk, validatePlanStep];
+    return Promise.all(checks.map(async (check) => (await check('p1', 'assetGraphBuilder')).ok));
+  };
+  expect(await verdicts('{')).toEqual([false, false]);
+  expect(await verdicts({ nodes: [], edges: [] })).toEqual([false, false]);
+  expect(await verdicts({ nodes: [film], edges: [] })).toEqual([true, false]);
+  expect(await verdicts({ nodes, edges: [] })).toEqual([true, false]);
+  putFile('p1', '.plan-origins.json', JSON.stringify({ 'canvas.json': { own: 'x', from: {} } }));
+  expect(await verdicts({ nodes, edges: [] })).toEqual([true, true]);
 });

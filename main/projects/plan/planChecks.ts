@@ -10,7 +10,7 @@ import {
   normalizeCanvasDocument,
   validateCanvasDocument,
 } from '../../../common/canvas';
-import { parseJsonWithLocation } from '../../../common/json';
+import { isPlainObject, parseJsonWithLocation } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { normalizeProjectType } from '../../../common/project';
 import { getProjectTypePlanArtifactSpec, matchesPlanArtifactMarkers } from '../../../common/storyboard';
@@ -23,8 +23,6 @@ export type PlanArtifactVerdict =
       ok: false;
       reason: 'missing' | 'format' | 'json';
       feedback: string;
-      /** The only fault: nodes of a canvas that nobody has filled in yet. */
-      isUnfinished?: boolean;
       /** The fault lies in another file, on which this one builds. */
       isElsewhere?: boolean;
     };
@@ -63,16 +61,8 @@ function checkCanvasArtifact(
   text: string,
   { projectType, aspectRatio }: PlanArtifactContext,
 ): PlanArtifactVerdict {
-  const parsed = parseJsonWithLocation(text);
-  if (!parsed.ok) {
-    const { line, column, byteOffset } = parsed.location;
-    const place = `第 ${line} 行第 ${column} 列（offset ${byteOffset}）`;
-    return {
-      ok: false,
-      reason: 'json',
-      feedback: `canvas.json 不是合法 JSON（${place}）：${parsed.error.message}`,
-    };
-  }
+  const parsed = parseCanvasText(text);
+  if (!parsed.ok) return parsed;
   const context = { projectType, aspectRatio, allowedVoiceIds: getStoredVoiceIds() };
   const summary = getCanvasValidationSummary(parsed.value, context);
   if (!summary) return OK;
@@ -82,10 +72,25 @@ function checkCanvasArtifact(
     ...(errors.length > 0 ? [formatCanvasValidationErrors(errors, 5)] : []),
     '请 B 级增量委派 assetGraphBuilder（mode: incremental）修复 canvas.json。',
   ];
-  const isUnfinished = errors.every(
-    ({ code, path }) => code === 'missing_field' && path.startsWith('nodes['),
-  );
-  return { ok: false, reason: 'json', feedback: feedback.join('\n'), ...(isUnfinished && { isUnfinished }) };
+  return { ok: false, reason: 'json', feedback: feedback.join('\n') };
+}
+
+/** One that lies in its place is the user's: only what can't be read, or holds nothing, is at fault. */
+export function checkStoredCanvas(text: string): PlanArtifactVerdict {
+  const parsed = parseCanvasText(text);
+  if (!parsed.ok) return parsed;
+  const nodes = isPlainObject(parsed.value) ? parsed.value.nodes : undefined;
+  if (!Array.isArray(nodes)) return { ok: false, reason: 'json', feedback: 'canvas.json 根结构无效' };
+  return nodes.length > 0 ? OK : wrongFormat('canvas.json 里还没有节点。');
+}
+
+function parseCanvasText(text: string) {
+  const parsed = parseJsonWithLocation(text);
+  if (parsed.ok) return parsed;
+  const { line, column, byteOffset } = parsed.location;
+  const place = `第 ${line} 行第 ${column} 列（offset ${byteOffset}）`;
+  const feedback = `canvas.json 不是合法 JSON（${place}）：${parsed.error.message}`;
+  return { ok: false, reason: 'json', feedback } as const;
 }
 
 /** Where sound carries the film, it is planned shot by shot. */

@@ -19,12 +19,14 @@ export async function resolvePlanArtifactPath(
   return fileOf(hasNone ? wholeSeries(projectId) : await findPlace(projectId, episodeId), fileName);
 }
 
+export type PlanFile = PlaceFile & { content?: string };
+
 /** The same with the file's text; none when it cannot be read, for whatever reason. */
 export async function readPlanArtifact(
   projectId: string,
   fileName: string,
   options?: { episodeIdHint?: string },
-): Promise<PlaceFile & { content?: string }> {
+): Promise<PlanFile> {
   const path = await resolvePlanArtifactPath(projectId, fileName, options);
   const content = await readRegularText(path.absolutePath).catch(() => undefined);
   return { ...path, ...(content !== undefined && { content }) };

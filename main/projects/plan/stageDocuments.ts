@@ -12,7 +12,7 @@ import {
   stripMdExtension,
 } from '../../../common/pipeline';
 import { ARTICLE_STEP } from '../../../common/workflow';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { translateMain } from '../../requests';
 import { assertSafePathSegment } from '../record/projectPaths';
 import { assertFolder } from '../record/projectRecord';
@@ -135,6 +135,16 @@ export async function markStageStale(folder: string, stageId: string): Promise<v
     const stage = stageOf(document, stageId);
     const changes = { stage, status: 'stale', updatedAt: new Date().toISOString() } as const;
     await writeDocument(folder, name, changeStageDocument(document, changes));
+  });
+}
+
+/** An agent has found that a document fits the earlier ones as they stand. */
+export async function takeStaleMark(file: string): Promise<void> {
+  await withKeyedLock(file, async () => {
+    const text = (await readTextIfThere(file)) ?? '';
+    const document = parseStageDocument(text);
+    if (document.frontmatter.status !== 'stale') return;
+    await writeFileAtomic(file, changeStageDocument(document, { status: 'ready' }));
   });
 }
 

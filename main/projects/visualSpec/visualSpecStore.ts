@@ -18,6 +18,7 @@ import {
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById, withProjectLock, writeProjectJson } from '../record/projectRecord';
+import { reframeShots } from './reframeShots';
 
 // The only writer of visual-spec.json. Each change runs under the file's lock, so that a patch sees the one before it.
 
@@ -31,11 +32,25 @@ export function seedVisualSpec(projectId: string, seed: VisualSpecSeed): Promise
   return withSpecLock(projectId, () => readOrSeed(projectId, seed));
 }
 
+/** The shots on the canvas get a new frame with it, whoever asks for that. */
 export function patchVisualSpec(
   projectId: string,
   patch: VisualSpecPatch,
   { source }: { source: VisualSpecSource },
 ): Promise<VisualSpec> {
+  // Not under the lock of the spec: who holds that of the canvas may wait for it.
+  return withKeyedLock(`frame:${projectId}`, async () => {
+    const { before, spec } = await changeVisualSpec(projectId, patch, source);
+    if (spec.aspectRatio !== before.aspectRatio) await reframeShots(projectId, before, spec.aspectRatio);
+    return spec;
+  });
+}
+
+function changeVisualSpec(
+  projectId: string,
+  patch: VisualSpecPatch,
+  source: VisualSpecSource,
+): Promise<{ before: VisualSpec; spec: VisualSpec }> {
   return withSpecLock(projectId, async () => {
     const keys = Object.keys(patch);
     const disallowed = keys.filter((key) => !VISUAL_SPEC_PATCH_KEYS.some((allowed) => allowed === key));
@@ -47,7 +62,7 @@ export function patchVisualSpec(
     const changesStyle = patch.style !== undefined && patch.style !== current.style;
     const followingAnchor = () =>
       changesStyle ? defaultPromptAnchorForStyle(String(patch.style)) : current.promptAnchor;
-    const changed = await writeVisualSpec(projectId, {
+    const spec = await writeVisualSpec(projectId, {
       ...current,
       ...patch,
       promptAnchor: patch.promptAnchor ?? followingAnchor(),
@@ -55,8 +70,8 @@ export function patchVisualSpec(
       source,
       updatedAt: new Date().toISOString(),
     });
-    await noteFrame(projectId, changed);
-    return changed;
+    await noteFrame(projectId, spec);
+    return { before: current, spec };
   });
 }
 

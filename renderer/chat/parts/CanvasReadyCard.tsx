@@ -6,7 +6,7 @@ import { mediaMade, mediaToMake, nextGeneration } from '../../../common/composit
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
-import { StorageWarning, useFilmStep, useLeftMedia } from '../../frame';
+import { StorageWarning, useFilmStep, useLeftMedia, WordFilmsWarning } from '../../frame';
 import { useTranslation } from '../../language';
 import {
   openCanvas,
@@ -172,6 +172,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         <FilmStepCard place={place} tone={toMake > 0 ? 'plain' : 'primary'} />
       )}
       {isAsking && place && <StorageWarning place={place} />}
+      {isAsking && place && <WordFilmsWarning place={place} />}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

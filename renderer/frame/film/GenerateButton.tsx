@@ -5,6 +5,7 @@ import { useTranslation } from '../../language';
 import { showNotification, startAssetGeneration } from '../../stores';
 import { Button, Dialog, Notice } from '../../widgets';
 import { StorageWarning } from './StorageWarning';
+import { WordFilmsWarning } from './WordFilmsWarning';
 
 interface GenerateButtonProps {
   place: Place;
@@ -57,6 +58,7 @@ export function GenerateButton({ place, label, count, isFree = false }: Generate
         >
           <p>{t(`chat.canvasReady.${count ? 'confirmSome' : 'confirmBody'}`, { count })}</p>
           <StorageWarning place={place} />
+          <WordFilmsWarning place={place} />
           {failure && <Notice tone="danger">{failure}</Notice>}
         </Dialog>
       )}

@@ -34,7 +34,7 @@ function lay(
 
 beforeEach(() => {
   setUiLanguage('en');
-  bridge = installTestBridge();
+  bridge = installTestBridge({ 'chat:planFilesBehind': ipcOk({ files: [] }) });
   useMediaTaskStore.setState({ tasks: [], historyTasks: [] });
   useChatSessionStore.setState({ orchestratorMessages: [] });
   useProjectStore.setState({ activeProject: null });

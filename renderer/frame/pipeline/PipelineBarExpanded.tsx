@@ -10,6 +10,7 @@ import {
   useAgentsHere,
   useHiddenStagesStore,
   usePipelineStore,
+  usePlanFilesBehind,
   useWorkflowRunStore,
 } from '../../stores';
 import { Button, Tooltip } from '../../widgets';
@@ -37,6 +38,7 @@ export function PipelineBarExpanded({ project, error }: PipelineBarExpandedProps
   const place = useMemo(() => placeAtWork(project), [project]);
   const { documents, hasCanvas } = useStageDocuments(place);
   const { step } = useFilmStep(place);
+  const behind = usePlanFilesBehind(place);
   // What two stages make is no document, and has no header that could say more.
   const works: StageDocuments = new Map([
     ...(hasCanvas ? [['assets', 'ready'] as const] : []),
@@ -51,7 +53,7 @@ export function PipelineBarExpanded({ project, error }: PipelineBarExpandedProps
     .map((stage) => ({
       stage,
       isHidden: isStageHidden(stage, hiddenIds),
-      ...cardStateOf(stage, pipeline, stepsAtWork, finished),
+      ...cardStateOf(stage, pipeline, stepsAtWork, finished, behind),
     }))
     .filter(({ isHidden }) => isEditing || !isHidden);
 

@@ -1,4 +1,8 @@
-import type { PipelineStage, StageDocumentStatus } from '../../../common/pipeline';
+import {
+  type PipelineStage,
+  type StageDocumentStatus,
+  stageDocumentFileName,
+} from '../../../common/pipeline';
 import { WHOLE_WORKFLOW, type WorkflowTaskEvent } from '../../../common/workflow';
 import {
   type PipelineStatus,
@@ -21,6 +25,8 @@ export function cardStateOf(
   pipeline: PipelineStatus,
   stepsAtWork: ReadonlySet<string>,
   documents: StageDocuments,
+  /** The plan files that follow an older version of an earlier one. */
+  behind: readonly string[],
 ): CardState {
   const step = pipeline.steps.find(({ id }) => id === stepId) ?? {
     id: stepId,
@@ -37,8 +43,11 @@ export function cardStateOf(
   }
   const written = documents.get(stageId);
   const ofStep = stepStatusToDocumentStatus(step.status) ?? 'unknown';
-  // A document that is there can be used, whatever its stage is doing, unless it is marked as out of date.
-  const documentStatus = written ? (written === 'stale' ? 'stale' : 'ready') : ofStep;
+  // A document that is there can be used, whatever its stage is doing, unless it is out of date.
+  const isStale =
+    written === 'stale' ||
+    behind.includes(stageId === 'assets' ? 'canvas.json' : stageDocumentFileName(stageId));
+  const documentStatus = written ? (isStale ? 'stale' : 'ready') : ofStep;
   return { step, status, documentStatus };
 }
 

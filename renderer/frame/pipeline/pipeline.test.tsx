@@ -23,7 +23,7 @@ const event = (runId: string, stepId: string, status: WorkflowTaskEvent['status'
 });
 
 const written = (stageId: string, status: StageDocumentStatus) => {
-  const rest = { source: 'generated', updatedAt: '', contentPreview: '', path: '' };
+  const rest = { source: 'generated', updatedAt: '', contentPreview: 'Text.', path: '' };
   return { stageId, stageName: stageId, status, ...rest };
 };
 
@@ -48,6 +48,7 @@ beforeEach(async () => {
   useProjectStore.setState({ activeProject: project, chatActionTrigger: null, openedFile: null });
   bridge = installTestBridge({
     'workflow:getRuns': { runs: [] },
+    'chat:planFilesBehind': ipcOk({ files: [] }),
     'agent:getStatus': ipcOk({ runningCount: 0, runningAgents: [], recentCompletions: [] }),
     'pipeline:listStageDocuments': ipcOk([written('topic', 'ready'), written('storyboard', 'stale')]),
     'file:exists': ({ path }) => ipcOk({ exists: files.has(path) }),
@@ -135,8 +136,22 @@ test('a document that is missing is begun, with the header of a stage', async ()
   expect(shown.path()).toBe('/project/p/file?path=research.md');
 });
 
-test('a card tells whether its document is there, and up to date', () => {
+test('a card tells whether its document is there, and up to date', async () => {
   expect(badges().slice(0, 4)).toEqual(['done', 'pending', 'pending', 'stale']);
+  // One that was begun with the pencil, and one that follows an older script.
+  const research = { ...written('research', 'ready'), contentPreview: '' };
+  bridge.answer({
+    'pipeline:listStageDocuments': ipcOk([
+      research,
+      written('script', 'ready'),
+      written('storyboard', 'ready'),
+    ]),
+    'chat:planFilesBehind': ipcOk({ files: ['storyboard.md'] }),
+  });
+  await act(async () =>
+    bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['pipeline', 'tree'] }),
+  );
+  expect(badges().slice(0, 4)).toEqual(['pending', 'pending', 'done', 'stale']);
 });
 
 test('a hidden stage comes back, and the choice is kept', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { StageDocumentStatus } from '../../../common/pipeline';
+import { isBegunDocument, type StageDocumentStatus } from '../../../common/pipeline';
 import { episodeOf, type NamedPlace, type Place } from '../../../common/project';
 import { latestOnly } from '../../stores';
 
@@ -24,7 +24,12 @@ export function useStageDocuments(place: Place): { documents: StageDocuments; ha
       if (!isLatest()) return;
       isFilled = isCanvasFilled;
       setHasCanvas(isFilled);
-      if (answer?.success) setDocuments(new Map(answer.data.map(({ stageId, status }) => [stageId, status])));
+      if (!answer?.success) return;
+      // One that holds its heading alone, as new ones do, nobody has worked at.
+      const begun = answer.data.filter(
+        ({ stageId, contentPreview }) => stageId === 'topic' || isBegunDocument(contentPreview),
+      );
+      setDocuments(new Map(begun.map(({ stageId, status }) => [stageId, status])));
     }
 
     // Those of another episode.

@@ -14,6 +14,7 @@ import { useProjectStore, useVudeziRunStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
 import { CreateProjectWizard } from './CreateProjectWizard';
+import { MediaPicker } from './controls/MediaPicker';
 import { beginDraft, EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import { readSourceMaterial } from './readSourceMaterial';
 import { SeriesStep } from './steps/SeriesStep';
@@ -176,6 +177,18 @@ test('once the project exists, nothing that fails makes the user create it again
   expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([
     expect.stringContaining('品牌Logo.png, TVC风格参考1.heic, TVC风格参考2.heic'),
   ]);
+});
+
+test.each([
+  ['IMG_1.HEIC', /项目不能使用：IMG_1.HEIC。可以使用：PNG, JPG.*另存为 JPEG/],
+  ['bottle.avif', /项目不能使用：bottle.avif(?!.*另存为)/],
+  ['bottle.png', /^照片\S*$/],
+])('a picked photo that projects cannot use says so at once: %s', async (name, told) => {
+  setUiLanguage('zh');
+  const picker = { label: '照片', hint: '', accept: 'image/*', onChange: () => {} };
+  const shown = await renderForTest(<MediaPicker {...picker} files={[file(name)]} />);
+  expect(shown.container.textContent).toMatch(told);
+  await shown.close();
 });
 
 test('Enter leads on from a choice and from a line of text, but not from a longer one', async () => {

@@ -3,6 +3,7 @@ import { t } from '../../language';
 import { useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
+import { explainUnusable } from './explainUnusable';
 import { listUploads } from './listUploads';
 import type { ProjectDraft } from './ProjectDraft';
 
@@ -34,5 +35,8 @@ async function uploadMedia(projectId: string, draft: ProjectDraft): Promise<void
   }
   if (failed.length === 0) return;
   const message = t('createProject.uploadPartialFail', { files: failed.join(', ') });
-  useToastStore.getState().addToast({ message, duration: 6000 });
+  const reason = explainUnusable(failed);
+  // Without the photos agents draw the product from words alone: that must not go by unseen.
+  const duration = reason ? Number.POSITIVE_INFINITY : 6000;
+  useToastStore.getState().addToast({ message: [message, reason].filter(Boolean).join('\n'), duration });
 }

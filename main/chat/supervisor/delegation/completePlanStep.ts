@@ -3,11 +3,12 @@ import { messageOf } from '../../../../common/errors';
 import {
   buildPlanArtifactRepairInstructions,
   getPlanArtifactSpec,
+  isPlanMarkdownPath,
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
 import { listUnbegunShots } from '../../../canvas';
-import { readPlanArtifact, validatePlanStep } from '../../../projects';
+import { readPlanArtifact, takeStaleMark, validatePlanStep } from '../../../projects';
 import { translateMain } from '../../../requests';
 import {
   type ArtifactWriteProof,
@@ -260,8 +261,9 @@ function leaveToEpisode(
 async function leaveUnchanged(
   run: DelegationRun,
   { key, begun: { known } }: FinishedStep,
-  { relativePath, content = '', episodeId }: PlanFile,
+  file: PlanFile,
 ): Promise<DelegationVerdict> {
+  const { relativePath, content = '', episodeId } = file;
   const changes = changesOf(run, key);
   run.retries.delete(key);
   if (changes.isWanted && isInChain(run, key)) {
@@ -272,7 +274,7 @@ async function leaveUnchanged(
     run.showMilestone(buildErrorMilestone(key, told));
     return failed(told, feedback);
   }
-  await keepOrigin(run, key, episodeId, { known, isUnchanged: true });
+  await keepOrigin(run, key, file, { known, isUnchanged: true });
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
   run.showMilestone({ ...buildFileMilestone(key, content, episodeId), isUnchanged: true });
   const feedback = buildUnchangedFeedback(relativePath);
@@ -287,7 +289,7 @@ async function succeed(
 ): Promise<DelegationVerdict> {
   const { plan } = run;
   const { content = '', relativePath, episodeId } = file;
-  await keepOrigin(run, key, episodeId, begun);
+  await keepOrigin(run, key, file, begun);
   if (isInChain(run, key)) {
     try {
       plan.markCommitted(key, proof);
@@ -327,16 +329,20 @@ async function succeed(
   return { outcome: 'success', text: text || feedback, feedback, proof };
 }
 
-/** Without it nobody is told of later changes; the step is done all the same. */
+/**
+ * From here on the file fits the earlier ones, whatever its header says. Without it nobody is told of later changes; the
+ * step is done all the same.
+ */
 async function keepOrigin(
   run: DelegationRun,
   key: PlanPrimitiveId,
-  episodeId: string | undefined,
+  { absolutePath, episodeId }: PlanFile,
   { known, isUnchanged }: { known?: KnownFiles; isUnchanged?: boolean },
 ): Promise<void> {
   const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
   const place = run.episodeId ?? episodeId;
   await keepPlanOrigin(run.projectId, fileName, place, { isUnchanged, known }).catch(console.warn);
+  if (isPlanMarkdownPath(fileName)) await takeStaleMark(absolutePath).catch(console.warn);
 }
 
 async function checkCanvas(run: DelegationRun): Promise<string> {

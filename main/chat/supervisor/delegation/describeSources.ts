@@ -2,7 +2,13 @@ import { VUDEZI_BRIEF_FILE_NAME } from '../../../../common/breakdown';
 import { parseJson } from '../../../../common/json';
 import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
 import { readRegularText } from '../../../../platform/files';
-import { readPlanArtifact, readProjectById, resolveSafePath, validatePlanStep } from '../../../projects';
+import {
+  isLeftToUser,
+  readPlanArtifact,
+  readProjectById,
+  resolveSafePath,
+  validatePlanStep,
+} from '../../../projects';
 import type { DelegationRun } from './DelegationRun';
 import { attachFile, LONGEST_TEXT } from './texts';
 
@@ -27,8 +33,10 @@ export async function describeSources(
     const fileName = source && getPlanArtifactSpec(source)?.fileName;
     const options = { episodeIdHint: episodeId };
     if (!fileName || !(await validatePlanStep(projectId, source, options)).ok) return undefined;
-    const { content = '' } = await readPlanArtifact(projectId, fileName, options);
-    return content.length > LONGEST_TEXT ? undefined : { fileName, content };
+    const file = await readPlanArtifact(projectId, fileName, options);
+    const { content = '' } = file;
+    if (content.length > LONGEST_TEXT) return undefined;
+    return { fileName, content, isHis: await isLeftToUser(projectId, fileName, file) };
   };
   const source = await read(SOURCES[step]);
   const prompts = step === 'assetGraphBuilder' ? await read('promptMaster') : undefined;
@@ -37,6 +45,7 @@ export async function describeSources(
     ? await readBrief(projectId).catch(() => undefined)
     : undefined;
   const blocks = [brief, source].flatMap((file) => (file ? attachFile(file.fileName, file.content) : []));
+  if (source?.isHis) blocks.push(`${source.fileName} 用户亲自改过：以它为准，章节不全也照它写。`);
   if (entries) blocks.push(`${prompts?.fileName} 的条目，不必再查：\n${entries.join('\n')}`);
   return blocks.length > 0 ? blocks.join('\n\n') : undefined;
 }

@@ -2,7 +2,8 @@ import { CirclePlay, FileText, Plus, X } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useId, useState } from 'react';
 import { filterFilesByAccept, isImageFile, isVideoFile } from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
-import { joinClassNames, useObjectUrl } from '../../../widgets';
+import { joinClassNames, Notice, useObjectUrl } from '../../../widgets';
+import { explainUnusable } from '../explainUnusable';
 import './MediaPicker.css';
 
 /** Degrees by which the cards of the stack are turned, over and over. */
@@ -23,6 +24,7 @@ interface MediaPickerProps {
 export function MediaPicker({ label, hint, files, onChange, accept, maxFiles }: MediaPickerProps) {
   const { t } = useTranslation();
   const labelId = useId();
+  const unusable = explainUnusable(files.map(({ name }) => name));
 
   function add(picked: FileList) {
     const fitting = filterFilesByAccept([...picked], accept);
@@ -81,6 +83,7 @@ export function MediaPicker({ label, hint, files, onChange, accept, maxFiles }: 
         )}
       </ul>
       <p className="tl-field__hint">{hint}</p>
+      {unusable && <Notice tone="warning">{unusable}</Notice>}
     </section>
   );
 }

@@ -1,7 +1,12 @@
+import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
+import { parseStageDocument } from '../../../common/pipeline';
+import type { VisualSpec } from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { fileOf, findPlace } from '../../projects';
+import { fileOf, findPlace } from '../record/placeFiles';
+
+export const ORIGINS_FILE_NAME = '.plan-origins.json';
 
 /** What a plan file held when its agent wrote it, and what the earlier ones held then. By file name. */
 const originsSchema = z.record(
@@ -11,12 +16,14 @@ const originsSchema = z.record(
     from: z.record(z.string(), z.string()),
     /** The user was asked about the file, and has not said yes. */
     isOpen: z.literal(true).optional(),
+    /** The user has given the text a form of his own, which its agent has kept. */
+    isFree: z.literal(true).optional(),
   }),
 );
 export type Origins = z.infer<typeof originsSchema>;
 
 async function pathOf(projectId: string, episodeId?: string): Promise<string> {
-  return fileOf(await findPlace(projectId, episodeId), '.plan-origins.json').absolutePath;
+  return fileOf(await findPlace(projectId, episodeId), ORIGINS_FILE_NAME).absolutePath;
 }
 
 const readIn = async (path: string): Promise<Origins> =>
@@ -33,4 +40,15 @@ export async function changeOrigins(
 ): Promise<void> {
   const path = await pathOf(projectId, episodeId);
   await withKeyedLock(path, async () => writeJsonAtomic(path, change(await readIn(path))));
+}
+
+/** What the stages keep in the header of a document is no part of the plan. */
+export const printOfDocument = (text: string) => printOf(parseStageDocument(text).content.trim());
+
+/** What prompts and canvas are made for. */
+export const printOfLook = ({ aspectRatio, style, promptAnchor, notes = '' }: VisualSpec) =>
+  printOf(JSON.stringify([aspectRatio, style, promptAnchor, notes]));
+
+export function printOf(text: string): string {
+  return createHash('sha256').update(text).digest('hex').slice(0, 24);
 }

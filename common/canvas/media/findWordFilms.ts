@@ -1,0 +1,20 @@
+import { collectCanvasNodes, type RawGraph } from '../canvasGraph';
+import { readGraph } from './MediaGraph';
+import { sourcesIn } from './madeFrom';
+import type { Medium } from './readMediaState';
+import { hasRemovedMedia } from './removedMedia';
+
+/**
+ * Of the films that are about to be made, those that no picture leads to any more: they would come out of words alone. Where
+ * no film of the canvas starts from a picture, it was planned so.
+ */
+export function findWordFilms(canvas: RawGraph, toMake: readonly Medium[]): string[] {
+  const graph = readGraph(canvas);
+  const films = graph.nodes.filter(({ type }) => type === 'aiVideo');
+  const ofWords = new Set(
+    films.flatMap((film) => (sourcesIn(graph, film).from?.pictures?.length ? [] : film.id)),
+  );
+  if (ofWords.size === films.length && !hasRemovedMedia(collectCanvasNodes(canvas.nodes), 'aiImage'))
+    return [];
+  return toMake.flatMap(({ id, name }) => (ofWords.has(id) ? name : []));
+}

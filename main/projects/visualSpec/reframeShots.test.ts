@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from 'vitest';
+import { readMediaState } from '../../../common/canvas';
+import { emptyShot } from '../../../common/storyboard';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { patchVisualSpec } from '..';
+
+beforeEach(() => void useFreshHome());
+
+const link = (source: string, target: string, shot?: string) => ({
+  id: `${source}-${target}`,
+  source,
+  target,
+  ...(shot && { sourceHandle: `shot-${shot}` }),
+});
+const wide = { width: 1280, height: 720 };
+
+/** Two shots, the second with a picture that was drawn after its first one; a portrait and a cover. */
+function canvas(made: object = {}): string {
+  const picture = (id: string, data: object = {}) => ({
+    id,
+    type: 'aiImage',
+    data: { prompt: id, size: '1280x720', ...data },
+  });
+  const film = (id: string, data: object) => ({ id, type: 'aiVideo', data: { prompt: id, ...data } });
+  const shots = ['s1', 's2'].map((id, at) => ({ ...emptyShot(at + 1), id }));
+  const nodes = [
+    { id: 'board', type: 'storyboard', data: { shots } },
+    picture('portrait'),
+    picture('cover'),
+    picture('first', made),
+    picture('day', { size: '1920x1080' }),
+    picture('night'),
+    film('sharp', wide),
+    film('small', { width: 853, height: 480 }),
+    film('square', { width: 720, height: 720 }),
+  ];
+  const edges = [
+    ...[
+      link('board', 'first', 's1'),
+      link('portrait', 'first'),
+      link('first', 'sharp'),
+      link('first', 'cover'),
+    ],
+    ...[link('board', 'day', 's2'), link('day', 'night'), link('night', 'small'), link('night', 'square')],
+  ];
+  return JSON.stringify({ nodes, edges });
+}
+
+function sizesIn(path: string): Record<string, string> {
+  const { nodes } = JSON.parse(readText('p1', path));
+  return Object.fromEntries(
+    nodes
+      .slice(1)
+      .map(({ id, data }: { id: string; data: Record<string, unknown> }) => [
+        id,
+        data.size ?? `${data.width}x${data.height}`,
+      ]),
+  );
+}
+
+test('a new frame of the project is that of its shots, and a finished one is out of date', async () => {
+  await makeProject({ aspectRatio: '16:9' });
+  const madeFrom = { words: 'first', size: '1280x720', pictures: ['#portrait'] };
+  putFile('p1', 'canvas.json', canvas({ status: 'done', resultImageUrl: 'a.png', madeFrom }));
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(sizesIn('canvas.json')).toEqual({
+    ...{ portrait: '1280x720', cover: '1280x720', first: '720x1280', day: '1080x1920', night: '720x1280' },
+    ...{ sharp: '720x1280', small: '480x853', square: '720x720' },
+  });
+  const stateOf = () => readMediaState(JSON.parse(readText('p1', 'canvas.json'))).get('first')?.state;
+  expect(stateOf()).toBe('outdated');
+  // He has changed his mind: nothing is to be paid for.
+  await patchVisualSpec('p1', { aspectRatio: '16:9' }, { source: 'agent' });
+  expect([stateOf(), sizesIn('canvas.json').small]).toEqual(['done', '853x480']);
+});
+
+test('in a series finished media of other episodes stay as they are', async () => {
+  await makeProject({ aspectRatio: '16:9', activeEpisodeId: 'ep-002' }, 4);
+  const made = canvas({ status: 'done', resultImageUrl: 'a.png' });
+  const canvases = [made, made, canvas(), '{'];
+  canvases.forEach((text, at) => void putFile('p1', `episodes/ep-00${at + 1}/canvas.json`, text));
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  const sizes = [1, 2, 3].map((episode) => sizesIn(`episodes/ep-00${episode}/canvas.json`).first);
+  expect(sizes).toEqual(['1280x720', '720x1280', '720x1280']);
+});
