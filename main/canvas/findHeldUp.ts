@@ -13,6 +13,7 @@ import {
 import { isSame, textOf } from '../../common/json';
 import { type Place, placeFields } from '../../common/project';
 import {
+  AI_MUSIC_MODEL_ID,
   LIP_SYNC_MODEL,
   type ModelSettingKey,
   MULTI_DIALOGUE_MODEL_ID,
@@ -25,7 +26,7 @@ import { supabaseAuthService } from '../account';
 import { folderOf, readCanvasIn } from '../projects';
 import { readCast } from '../series';
 import { hasHostedService } from '../service-config';
-import { getKnownModelSettings, modelService } from '../settings';
+import { findMissingKinds, getKnownModelSettings, getSettings, modelService } from '../settings';
 import { taskQueueService } from '../tasks';
 
 /** The setting that names the model of a kind whose node names none. */
@@ -124,12 +125,19 @@ async function readModels(nodes: readonly CanvasNode[]): Promise<ModelOf> {
   const isKnown = catalog !== null || nodes.length === 0 || !(await hasAccount());
   // Its service may take its time, or not answer: the next reading knows.
   if (!isKnown) void modelService.ensureCachedModels();
+  const hasNoMusic =
+    nodes.some(({ type }) => type === 'aiMusic') &&
+    !(await hasAccount()) &&
+    findMissingKinds(await getSettings()).includes('music');
   return ({ type, data }) => {
     const kind = type as AiNodeType;
     const only = ONLY_MODELS[kind];
     if (only) return !isKnown || catalog?.some(({ id }) => id === only) ? only : undefined;
+    const named = textOf(data.model)?.trim();
+    // All nodes name the account's, which stands for the one of the settings.
+    if (kind === 'aiMusic' && hasNoMusic && (!named || named === AI_MUSIC_MODEL_ID)) return undefined;
     const key = SETTINGS[kind];
-    const model = textOf(data.model)?.trim() || (key ? pickModelForSetting(key, settings, catalog) : '');
+    const model = named || (key ? pickModelForSetting(key, settings, catalog) : '');
     if (model || !key || !isKnown) return model;
     // A sound may still be found in the library, until that was tried.
     const isUntried = kind === 'aiSfx' && (data.status !== 'error' || nodeHasResult(kind, data));

@@ -132,8 +132,9 @@ test("the user's own film of a shot belongs to the cut, and one that lies beside
   };
   put('old');
   expect(await step()).toBe('film');
+  const { total } = (await readFilmState(place)).media;
   put('old', 's1');
-  expect(await step()).toBe('behind');
+  expect(await readFilmState(place)).toMatchObject({ step: 'behind', media: { total: total + 1 } });
   putFile('p', 'index.html', page('a.mp4', 'b.mp4', 'old.mp4'));
   await makeFilm();
   expect(await step()).toBe('film');

@@ -44,7 +44,7 @@ export async function readFilmState(place: Place): Promise<FilmState> {
   return {
     step: await findStep(folderOf(place), canvas),
     hasShots: hasShots(canvas),
-    media: countMedia(readMediaState(canvas, facts)),
+    media: countMedia(readMediaState(canvas, facts), findOwnFilms(canvas).length),
     heldUp: facts.heldUp ?? {},
     bareShots: findBareShots(canvas, planned),
   };
@@ -206,14 +206,20 @@ async function timeOf(file: string): Promise<number> {
   );
 }
 
-function countMedia(reading: MediaReading): FilmState['media'] {
+/** The user's own films that belong to that of the canvas. */
+function findOwnFilms(canvas: Canvas): CanvasNode[] {
+  const isOfFilm = findFilmNodes(canvas);
+  return canvas.nodes.filter((node) => node.type === 'video' && mediumOf(node) && isOfFilm(node));
+}
+
+function countMedia(reading: MediaReading, ownFilms: number): FilmState['media'] {
   const { media, left } = readFilmPress(reading);
   const count = (all: readonly Medium[], state: Medium['state']) =>
     all.filter((medium) => medium.state === state).length;
   const ofRuns = [...reading.values()].filter(isMadeByRun);
   const [generating, done] = [count(ofRuns, 'generating'), count(ofRuns, 'done')];
   return {
-    total: done + generating + media.length + left.length,
+    total: ownFilms + done + generating + media.length + left.length,
     generating,
     missing: count(media, 'missing'),
     outdated: count(media, 'outdated'),
