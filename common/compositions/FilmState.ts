@@ -11,7 +11,7 @@ export interface FilmState {
   step: FilmStep;
   /** Its canvas has a storyboard with shots. */
   hasShots: boolean;
-  /** The media of the canvas, by nodes. Those that are neither made nor named here are there. */
+  /** The media of the canvas, by nodes, the user's own films among them. Those that are neither made nor named here are there. */
   media: {
     total: number;
     generating: number;

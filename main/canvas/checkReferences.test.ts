@@ -28,6 +28,16 @@ test.each<[string, object[], object[], boolean]>([
   expect(found.map(({ message }) => message)).toEqual(told);
 });
 
+test.each([
+  ['Ruth at the stove', 0],
+  // It will be made again.
+  ['An empty kitchen', 1],
+])('a picture that was made of “%s”', (words, count) => {
+  const made = { ...frame.data, status: 'done', resultImageUrl: 'frame.png', madeFrom: { words } };
+  const nodes = [board, { ...frame, data: made }, ruth];
+  expect(checkReferences({ nodes, edges: [row] })).toHaveLength(count);
+});
+
 test('the cast of a series needs no link, but room', () => {
   const member = { id: 'char-ruth', name: 'Ruth', anchorImageUrl: 'ruth.jpg' };
   const cast = { characters: [member], locations: [] } as unknown as Cast;

@@ -7,8 +7,8 @@ import {
   type GraphNode,
   leftBehind,
   nodeDisplayLabel,
-  nodeHasResult,
   pictureOf,
+  readMediaState,
   readReferences,
   targetsOf,
 } from '../../common/canvas';
@@ -51,9 +51,11 @@ export function checkReferences(canvas: CanvasEnvelope, cast?: Cast): IntegrityW
     return { id: name, name, portrait: portraits[0]!.data?.label, reached: followLinks(ids, targets) };
   });
 
+  const media = readMediaState(canvas);
   return made.flatMap(({ node, references }): IntegrityWarning[] => {
-    const { id, type, data = {} } = node;
-    if (isShared(node) || (nodeHasResult(type, data) && data.status !== 'idle')) return [];
+    const { id, data = {} } = node;
+    const { state = 'done' } = media.get(id) ?? {};
+    if (isShared(node) || state === 'done' || state === 'generating') return [];
     const label = nodeDisplayLabel({ id, data });
     const missing = findNamed(textOf(data.prompt) ?? '', people).filter(({ reached }) => !reached.has(id));
     const left = leftBehind(references);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { sourcesOf } from '../../common/canvas';
 import type { Place } from '../../common/project';
+import { AI_MUSIC_MODEL_ID } from '../../common/settings';
 import { makeProject, putFile, useFreshHome } from '../../tests/projects';
 import { markGatewayChoices, updateSettings } from '../settings';
 import { taskQueueService } from '../tasks';
@@ -61,7 +62,7 @@ test.each<[string, object, string | undefined]>([
   ['aiSfx', { model: '' }, 'noModel'],
   ['aiVoiceClone', {}, 'noStorage'],
   ['aiMusic', {}, undefined],
-  ['aiMusic', { model: 'ace-step-1.5' }, 'noModel'],
+  ['aiMusic', { model: AI_MUSIC_MODEL_ID }, 'noModel'],
 ])('without an account and settings, %s with %j', async (type, data, why) => {
   expect(await whyAfter(type, { prompt: 'Sea', ...data })).toBe(why);
 });

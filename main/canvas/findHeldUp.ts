@@ -153,10 +153,11 @@ async function readModels(nodes: readonly CanvasNode[]): Promise<ModelOf> {
     const kind = type as AiNodeType;
     const only = ONLY_MODELS[kind];
     if (only) return !isKnown || catalog?.some(({ id }) => id === only) ? only : undefined;
+    const named = textOf(data.model)?.trim();
+    // All nodes name the account's, which stands for the one of the settings.
+    if (kind === 'aiMusic' && hasNoMusic && (!named || named === AI_MUSIC_MODEL_ID)) return undefined;
     const key = SETTINGS[kind];
-    const model = textOf(data.model)?.trim() || (key ? pickModelForSetting(key, settings, catalog) : '');
-    // All music names the account's model, which stands for that of the settings.
-    if (kind === 'aiMusic' && hasNoMusic && [AI_MUSIC_MODEL_ID, ''].includes(model)) return undefined;
+    const model = named || (key ? pickModelForSetting(key, settings, catalog) : '');
     if (!model && kind === 'aiMusic') return musicModelOf(settings);
     if (model || !key || !isKnown) return model;
     // A sound may still be found in the library, until that was tried.

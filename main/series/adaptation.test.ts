@@ -88,6 +88,7 @@ test('what was written in the episodes that go is kept whole, and named to direc
   const script = '# EP03\n\n她把红伞留在了船上。';
   drama.write('episodes/ep-003/script.md', script);
   drama.write('episodes/ep-003/笔记.md', '结局不要团圆');
+  drama.write('episodes/ep-003/assets/documents/人物.txt', '她怕水');
   drama.write('assets/documents/ep-003-script.md', 'of an earlier change');
   const tool = createConfirmShortDramaAdaptationTool(files);
   const answer = await tool.execute({}, {
@@ -95,7 +96,7 @@ test('what was written in the episodes that go is kept whole, and named to direc
     agent: { resumeData: { decision: 'accept_recommended', proposalHash } },
   } as never);
   const { textsOfDroppedEpisodes = [] } = answer as { textsOfDroppedEpisodes?: string[] };
-  expect(textsOfDroppedEpisodes.map((path) => drama.read(path))).toEqual([script, '结局不要团圆']);
+  expect(textsOfDroppedEpisodes.map((path) => drama.read(path))).toEqual([script, '结局不要团圆', '她怕水']);
   expect(drama.read('assets/documents/ep-003-script.md')).toBe('of an earlier change');
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
   const project = await readProjectById(id);

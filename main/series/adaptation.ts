@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readdir, rm } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import { messageOf } from '../../common/errors';
 import { isPlainObject, parseJson } from '../../common/json';
 import { toSlashes } from '../../common/paths';
@@ -73,10 +73,12 @@ async function isBegun(folder: string): Promise<boolean> {
   return (await readdir(join(folder, 'assets')).catch(() => [])).length > 0;
 }
 
-/** The files beside an episode's canvas in which somebody has written. */
+/** The files beside an episode's canvas, and among its documents, in which somebody has written. */
 async function findBegunTexts(folder: string): Promise<string[]> {
+  const list = async (part: string) =>
+    (await readdir(join(folder, part)).catch(() => [])).sort().map((name) => join(part, name));
   const begun: string[] = [];
-  for (const name of (await readdir(folder).catch(() => [])).sort()) {
+  for (const name of [...(await list('')), ...(await list('assets/documents'))]) {
     // A link may lead anywhere.
     const file = /\.(md|txt)$/i.test(name) ? resolveInside(folder, name) : undefined;
     const text = file && (await readTextIfThere(file).catch(() => undefined));
@@ -98,7 +100,7 @@ async function keepTexts(projectId: string, dropped: readonly EpisodeSummary[]):
       const documents = resolveInWorkspace(project, 'assets', 'documents');
       await makeFolder(documents);
       const copy = (target: string) => copyFileAtomic(join(folder!, name), target);
-      const target = await putBesideOthers(documents, `${episode.id}-${name}`, copy);
+      const target = await putBesideOthers(documents, `${episode.id}-${basename(name)}`, copy);
       kept.push(toSlashes(relative(project, target)));
     }
   }

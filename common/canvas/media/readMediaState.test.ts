@@ -199,6 +199,12 @@ test.each<[string, Record<string, HeldUp['why']>, Record<string, object>, string
   ['all is open', {}, {}, 'face shot film voice talk cover', ''],
   ['the order of a face had no answer', { face: 'unanswered' }, {}, 'voice cover', 'face shot film talk'],
   ['a service does not want a face', { face: 'refused' }, {}, 'shot film voice cover', 'face talk'],
+  [
+    'a picture was made without the face that it does not want',
+    { face: 'refused' },
+    { shot: { ...image, status: 'done', madeFrom: { words: 'She waits', pictures: ['#face'] } } },
+    ...(['film voice cover', 'face talk'] as const),
+  ],
   ['there is no model for films', { film: 'noModel' }, {}, 'face shot voice talk cover', 'film'],
   ['a voice has no words', {}, { voice: { prompt: '' } }, 'face shot film cover', 'voice talk'],
   // Its own button makes the cover.

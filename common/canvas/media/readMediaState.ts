@@ -150,12 +150,13 @@ export function readMediaState(canvas: RawGraph, { cast, heldUp = {} }: MediaFac
 
   /**
    * A picture is made without one that nobody will make, as it is in place of one that has failed. With one that may be paid
-   * for already it would be paid for again, and alone for the sake of another it is not made anew.
+   * for already it would be paid for again. Where there is an older one, it is not made anew for the sake of that alone.
    */
   function isMadeWithout(id: string, maker: string): boolean {
     const { type, state } = media.get(id) ?? {};
-    const { why = 'unanswered' } = media.get(maker)?.heldUp ?? {};
-    return type === 'aiImage' && why !== 'unanswered' && (state === 'missing' || outdated.changed.has(id));
+    const { state: stateOfMaker, heldUp: { why = 'unanswered' } = {} } = media.get(maker) ?? {};
+    if (type !== 'aiImage' || why === 'unanswered') return false;
+    return stateOfMaker === 'missing' || state === 'missing' || outdated.changed.has(id);
   }
 }
 

@@ -1,5 +1,5 @@
 import { describeLeft } from '../../../common/canvas';
-import { mediaToMake } from '../../../common/compositions';
+import { hasMedia, mediaToMake } from '../../../common/compositions';
 import { episodeOf, type Place } from '../../../common/project';
 import { readFilmState } from '../../compositions';
 import { resolvePlanArtifactPath, tellPlanFault, validatePlanArtifactOnDisk } from '../../projects';
@@ -19,8 +19,7 @@ export async function findCanvasObstacle(place: Place): Promise<string | undefin
 export async function findNothingToDo(place: Place): Promise<string | undefined> {
   const { step, media } = await readFilmState(place);
   if (mediaToMake(media) > 0 || step === 'behind') return undefined;
-  const isBare = media.total > 0 && media.total === media.left.length;
-  if (step === 'none' && !isBare) return undefined;
+  if (step === 'none' && hasMedia(media)) return undefined;
   const left = describeLeft(media.left, { translate: translateMain, language: mainLanguage() });
   return [translateMain('chatRuns.nothingToMake'), ...left].join('\n');
 }

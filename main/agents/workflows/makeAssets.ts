@@ -12,6 +12,7 @@ import {
   syncNodeInputs,
 } from '../../../common/canvas';
 import { isForSettings } from '../../../common/chat';
+import { nextGeneration } from '../../../common/compositions';
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
 import {
@@ -166,7 +167,8 @@ async function finishJobs(
   const failures = [...failed, ...refused, ...left, ...unordered];
   // Where each run would fail at the same, what else is new on the canvas would never get into the film.
   const isCutAllTheSame =
-    film.step === 'behind' && last.every(({ args }) => film.heldUp[String(args.nodeId)]);
+    (film.step === 'behind' || nextGeneration(film) === 'startCut') &&
+    last.every(({ args }) => film.heldUp[String(args.nodeId)]);
   if (failed.length > 0 && failed.length === last.length && !isCutAllTheSame) {
     const reasons = last.map((task) => failureOf(task) ?? '');
     // The card with these very words has a button for the settings.

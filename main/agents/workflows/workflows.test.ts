@@ -330,6 +330,12 @@ test('somebody who would speak old words is not made, and the user learns what c
   const error = expect.stringContaining('“talk”：要等“dialogue”先做好');
   expect(await generate('waits')).toEqual({ success: false, error });
   expect(await runsOf('waits')).toEqual([]);
+  // Its own button makes a cover, and without anything else there is nothing to cut.
+  await canvasProject('bare', [node('board', 'storyboard', { shots: [{ id: 's1' }] }), picture('cover')]);
+  expect(await generate('bare')).toEqual({
+    success: false,
+    error: expect.stringContaining('没有素材可以生成'),
+  });
 });
 
 /** A film of one shot, that is cut. */
@@ -344,25 +350,36 @@ async function cutProject(id: string, nodes: CanvasNode[] = []) {
   putFile(id, 'assets/videos/film.mp4');
 }
 
-test('what is new on a canvas gets into the film, though a medium fails at each press', async () => {
-  await cutProject('rustle', [
-    node('rustle', 'aiVideo', { prompt: 'Rustling', model: 'film-9', width: 2, height: 2 }),
-  ]);
-  const order = { path: '/v1/video/generations', body: 'Rustling' };
-  const unknown = { status: 400, json: { error: { message: 'unknown model' } }, times: 2 };
-  doubles.gateway.answer(order, unknown);
-  says('asset-generator', orderDue('rustle'));
-  says('video-editor', { text: 'Cut.' }, { text: 'Cut.' });
-  expect(await generate('rustle')).toMatchObject({ success: true });
-  await status('rustle', 'completed');
-  const [message] = await chat.sessions.getHistory('rustle', 'assets');
-  expect(message?.content).toContain('- rustle: ');
-  // The next press doesn't order it again, and has nothing else to do.
-  const answer = await generate('rustle');
-  expect(answer).toEqual({ success: false, error: expect.stringContaining('“rustle”：服务不接受它') });
-  // Once from its own model, once from that of the settings.
-  expect(doubles.gateway.seen(order)).toHaveLength(2);
-});
+test.each([
+  ['rustle', 'is behind'],
+  ['whisper', 'was never cut'],
+])(
+  'what is new on a canvas gets into the film, though %s fails at each press, when it %s',
+  async (id, film) => {
+    await cutProject(id, [node(id, 'aiVideo', { prompt: id, model: 'film-9', width: 2, height: 2 })]);
+    const page = readText(id, 'index.html');
+    if (film === 'was never cut') putFile(id, 'index.html', '<p>Default composition is ready</p>');
+    const cut = () => {
+      putFile(id, 'index.html', page);
+      return { text: 'Cut.' };
+    };
+    const order = { path: '/v1/video/generations', body: id };
+    const unknown = { status: 400, json: { error: { message: 'unknown model' } }, times: 2 };
+    doubles.gateway.answer(order, unknown);
+    says('asset-generator', orderDue(id));
+    // Who changes nothing is asked once more.
+    says('video-editor', cut, ...(film === 'is behind' ? [cut] : []));
+    expect(await generate(id)).toMatchObject({ success: true });
+    await status(id, 'completed');
+    const [message] = await chat.sessions.getHistory(id, 'assets');
+    expect(message?.content).toContain(`- ${id}: `);
+    // The next press doesn't order it again, and has nothing else to do.
+    const answer = await generate(id);
+    expect(answer).toEqual({ success: false, error: expect.stringContaining(`“${id}”：服务不接受它`) });
+    // Once from its own model, once from that of the settings.
+    expect(doubles.gateway.seen(order)).toHaveLength(2);
+  },
+);
 
 test('pictures that no shot leads to are neither made nor missed when a film is only to be cut', async () => {
   await cutProject('covers', [picture('cover'), picture('title')]);

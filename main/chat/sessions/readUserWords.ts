@@ -15,9 +15,9 @@ export interface UserWords {
 
 /** The chat with the orchestrator. */
 const TALK = 'topic';
-/** What the program has written for the user's press on a button. In talks of earlier versions nothing else tells. */
+/** What the program has written for the user's press on a button: in talks of earlier versions nothing else tells. */
 const PRESSES = (['zh', 'en'] as const).flatMap((language) =>
-  ['stageApprove', 'adaptationRequested'].map((name) => {
+  ['stageApprove', 'stageReviseFallback', 'adaptationRequested'].map((name) => {
     const line = translate(language, `chat.interactionDecision.${name}`);
     const words = line.split(/\{\{\w+\}\}/).map((part) => part.replace(/[()?.]/g, '\\$&'));
     return new RegExp(`^${words.join('.*')}$`, 's');

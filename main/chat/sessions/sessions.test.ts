@@ -215,6 +215,7 @@ test('of a long talk agents hear how it began, what was said lately, and the ans
     { content: 'Approved', status: 'approved' },
     { content: '已批准「编导」环节产出（script.md）', question: '编导' },
     { content: 'Approved output for "Script" (script.md)' },
+    { content: '要求修改「编导」环节产出（script.md）', question: '编导' },
   );
   const words = await readUserWords(chat.sessions, 'p');
   expect(words.map(({ text }) => text.slice(0, 40))).toEqual([

@@ -42,6 +42,10 @@ test('the director knows all that stands between a canvas and its film', async (
   expect(told).toContain('还没有剪进影片');
   expect(told).toContain('“blank”：还没写内容');
   expect(told).toContain('上一次生成失败了：余额不足');
+  // What was ordered by hand gets into the film by no run.
+  putCanvas([node('fog', { status: 'generating' })]);
+  expect(await tell()).toMatch(/^正在生成 1 个素材。/);
+  expect(await tell(run('running', []))).toMatch(/^正在生成 1 个素材，做好后会自动剪进影片。/);
   putCanvas([]);
   const next = await tell(run('completed', []), run('failed', ['余额不足']));
   expect(next).toMatch(/^没有素材要生成.*videoEditor 剪进去。$/);

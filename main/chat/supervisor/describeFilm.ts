@@ -1,6 +1,6 @@
 import { collectStoryboardShots, describeLeft, readOpenCanvas } from '../../../common/canvas';
 import { type FilmState, nextGeneration } from '../../../common/compositions';
-import { belongsTo, type Place } from '../../../common/project';
+import { belongsTo } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
 import { readTextIfThere } from '../../../platform/files';
 import { hasEditorAtWork, readCut, readFilmState } from '../../compositions';
@@ -59,16 +59,23 @@ export async function describeNextPress({
   if (hasEditorAtWork(place)) return '剪辑师正在把新素材剪进影片：要改剪辑，等他做完再委派 videoEditor。';
   const film = await readFilmState(place);
   const left = describeLeft(film.media.left, { translate: translateMain, language: mainLanguage() });
-  const failure = findLastFailure(await listRuns().catch(() => []), place);
+  const runs = (await listRuns().catch(() => [])).filter(
+    ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
+  );
+  const failure = findLastFailure(runs);
   const notes = [
-    describeStep(film),
+    describeStep(
+      film,
+      runs.some(({ status }) => status === 'running'),
+    ),
     left.length > 0 && `影片里还缺、“生成”也不会做的素材：${left.join('；')}。`,
     failure && `上一次生成失败了：${failure}`,
   ];
   return notes.filter(Boolean).join('') || undefined;
 }
 
-function describeStep(film: FilmState): string | undefined {
+/** A run cuts in what it makes; what was ordered by hand waits for one. */
+function describeStep(film: FilmState, isRunning: boolean): string | undefined {
   const next = nextGeneration(film);
   const press =
     next &&
@@ -76,7 +83,7 @@ function describeStep(film: FilmState): string | undefined {
   const { generating } = film.media;
   if (generating > 0) {
     const rest = press ? `这次改到的素材，等它们做好后由用户点击${press}。` : '';
-    return `正在生成 ${generating} 个素材，做好后会自动剪进影片。${rest}`;
+    return `正在生成 ${generating} 个素材${isRunning ? '，做好后会自动剪进影片' : ''}。${rest}`;
   }
   if (press) {
     const behind = film.step === 'behind' ? '画布上已有的改动也还没有剪进影片，会一起剪。' : '';
@@ -95,10 +102,7 @@ function describeStep(film: FilmState): string | undefined {
 }
 
 /** Why the last run for the film has failed; nothing when it has not. The last changed comes first. */
-function findLastFailure(runs: readonly WorkflowRunSummary[], place: Place): string | undefined {
-  const last = runs.find(
-    ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
-  );
+function findLastFailure([last]: readonly WorkflowRunSummary[]): string | undefined {
   return last?.status === 'failed' ? last.errors?.join('；') || '原因不明' : undefined;
 }
 

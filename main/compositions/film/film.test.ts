@@ -143,8 +143,10 @@ test.each([
     };
     put('old');
     expect(await step()).toBe('film');
+    const { total } = (await readFilmState(place)).media;
     put('old', 's1');
-    expect(await step()).toBe('behind');
+    const counted = total + (type === 'video' ? 1 : 0);
+    expect(await readFilmState(place)).toMatchObject({ step: 'behind', media: { total: counted } });
     putFile('p', 'index.html', page('a.mp4', 'b.mp4', 'old.mp4'));
     await makeFilm();
     expect(await step()).toBe('film');

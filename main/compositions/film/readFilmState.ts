@@ -227,6 +227,12 @@ async function timeOf(file: string): Promise<number> {
   );
 }
 
+/** The user's own films that belong to that of the canvas. */
+function findOwnFilms(canvas: Canvas): CanvasNode[] {
+  const isOfFilm = findFilmNodes(canvas);
+  return canvas.nodes.filter((node) => node.type === 'video' && mediumOf(node) && isOfFilm(node));
+}
+
 function countMedia(reading: MediaReading, canvas: Canvas): FilmState['media'] {
   const { media, left } = readFilmPress(reading);
   const count = (all: readonly Medium[], state: Medium['state']) =>
@@ -234,7 +240,7 @@ function countMedia(reading: MediaReading, canvas: Canvas): FilmState['media'] {
   const ofRuns = [...reading.values()].filter(isMadeByRun);
   const [generating, done] = [count(ofRuns, 'generating'), count(ofRuns, 'done')];
   return {
-    total: done + generating + media.length + left.length,
+    total: findOwnFilms(canvas).length + done + generating + media.length + left.length,
     generating,
     missing: count(media, 'missing'),
     outdated: count(media, 'outdated'),

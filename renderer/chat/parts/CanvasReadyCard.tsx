@@ -2,7 +2,7 @@ import { Check, Loader } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
-import { mediaMade, mediaToMake, nextGeneration } from '../../../common/compositions';
+import { hasMedia, mediaMade, mediaToMake, nextGeneration } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
@@ -76,13 +76,15 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isPaused = generation === 'suspended';
   const toMake = mediaToMake(media);
   const left = useLeftMedia(media?.left);
-  const hasSome = media !== undefined && mediaMade(media) + media.outdated > 0;
+  const hasSome = media !== undefined && hasMedia(media);
   /** As far as a press can have them made. */
-  const isMade = media === undefined ? generation === 'completed' : media.total > 0 && toMake === 0;
+  const isMade = media === undefined ? generation === 'completed' : toMake === 0;
   const isWorking = generation === 'running' || (toMake === 0 && (media?.generating ?? 0) > 0);
   const lacksCut = next === 'startCut';
   // Whoever has the media made gets the new cut with them, and until then a finished film is that from before the change.
   const cutsAnew = (film.step === 'behind' || film.step === 'film') && (toMake > 0 || isPaused);
+  /** Nothing is there, and no press would make or cut anything. */
+  const isBare = media !== undefined && isMade && !hasSome && !isWorking && !isPaused;
   const canBegin = !isWorking && !isPaused && (!isMade || lacksCut);
   const isAsking = step !== 'ready' && canBegin;
 
@@ -137,14 +139,14 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         ) : (
           <>
             <Button
-              tone={left.length > 0 && !hasSome ? 'primary' : 'plain'}
+              tone={isBare ? 'primary' : 'plain'}
               disabled={!place}
               onClick={() => place && openCanvas(place, navigate)}
             >
               {t('chat.canvasReady.viewCanvas')}
             </Button>
             {/* Not all is made, and no press would make the rest. */}
-            {(label !== 'completed' || left.length === 0) && (
+            {(label !== 'completed' || (left.length === 0 && !isBare)) && (
               <Button
                 tone={tone}
                 disabled={!place || !(canBegin || isPaused) || step === 'starting'}

@@ -139,6 +139,14 @@ test('what no press makes is named, and not called made', async () => {
   expect(presses).not.toContain('已生成');
 });
 
+test('a canvas on which nothing is to be made offers no press that would make nothing', async () => {
+  layMedia({ total: 0 });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  const presses = [...page.container.querySelectorAll('button')].map(({ textContent }) => textContent);
+  expect(presses).not.toContain('开始生成');
+  expect(presses).not.toContain('已生成');
+});
+
 test.each([
   ['2027-01-01T09:30:00Z', 'running', '生成中…'],
   ['2027-01-01T09:30:00Z', 'failed', '开始生成'],

@@ -12,17 +12,20 @@ import { error, type Remark, warning } from './Finding';
 
 /** Whoever asks for a judgement waits for it; a film has more time. */
 const OPEN_LIMIT_MS = 25_000;
+/** The studio gives the whole process 30 s, and would lose all that was found. */
+const PROCESS_LIMIT_MS = 28_000;
 
 /**
  * Opens the page as a render does. Only there it turns out which pictures a browser can read and whether the page
  * shows them, which file of a `srcset` it takes, and where scripts lead.
  */
 export async function tryFilm(workspace: Workspace, files: NamedFiles, scratch: string): Promise<Remark[]> {
+  const limit = Math.max(0, Math.min(OPEN_LIMIT_MS, PROCESS_LIMIT_MS - process.uptime() * 1000));
   // No advice: it is mostly the machine that is busy, and a good film would be made simpler.
-  const late = `The page did not open within ${OPEN_LIMIT_MS / 1000} s, so its pictures are not judged.`;
+  const late = `The page did not open within ${Math.round(limit / 1000)} s, so its pictures are not judged.`;
   return Promise.race([
     openPage(workspace, files, scratch),
-    pause(OPEN_LIMIT_MS, [warning('page-slow', 0, late)], { ref: false }),
+    pause(limit, [warning('page-slow', 0, late)], { ref: false }),
   ]);
 }
 

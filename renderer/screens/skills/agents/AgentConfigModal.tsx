@@ -67,9 +67,15 @@ export function AgentConfigModal({
     return !isChanged || (await keep({ ...agentConfigOf(configs, id), instructions }));
   }
 
-  // The window may go with the dialog in it.
+  // The window may go with the dialog in it. It says so twice.
+  const last = useRef<string | undefined>(undefined);
   useEffect(() => {
-    const keepLast = () => void keepTyped();
+    const keepLast = () => {
+      hearTyping();
+      if (latest.current === last.current) return;
+      last.current = latest.current;
+      void keepTyped();
+    };
     addEventListener('pagehide', keepLast);
     return () => removeEventListener('pagehide', keepLast);
   });
