@@ -1,6 +1,7 @@
 import {
   type CanvasEnvelope,
   collectCanvasEdges,
+  hasShots,
   listRemovedShots,
   readRemovedMedia,
   shotNeedsFirstFrame,
@@ -63,7 +64,8 @@ export function checkCanvasIntegrity({
   );
   const canvas = readCanvasShots(document);
   return [
-    ...checkTexts(storyboard, assetsPrompts),
+    // Media that were made one by one have no plan.
+    ...(storyboard || assetsPrompts || hasShots(document) ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
     ...checkFirstFrames(canvas, assets, hasSpeaker),

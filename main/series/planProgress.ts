@@ -49,12 +49,16 @@ export async function getEpisodesPlanProgress(
   return progress;
 }
 
-/** Changes with each file that the check of one reads: a replication is also held to its script and its breakdown. */
+/**
+ * Changes with each file that the check of one reads: a replication is also held to its script and its breakdown, and the
+ * storyboard tells whether prompts are needed.
+ */
 async function stateOfFiles(project: ProjectRecord, episodeId: string, name: string): Promise<string> {
   const place = findEpisode(project, episodeId) ? placeOf(project, episodeId) : placeAtWork(project);
   const files = [
     fileOf(place, name),
     fileOf(place, 'script.md'),
+    fileOf(place, 'storyboard.md'),
     fileOf(wholeSeries(project.id), VUDEZI_BRIEF_FILE_NAME),
   ];
   const states = files.map(async ({ absolutePath }) => {

@@ -9,7 +9,7 @@ import {
 } from '../../../common/chat';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../../../common/storyboard';
-import { readPlanArtifact, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
+import { readPlanArtifact, validatePlanArtifactOnDisk } from '../../projects';
 
 interface BackfillOptions {
   /** The fingerprints of what other messages of the chat show: those files are not this reply's doing. */
@@ -80,13 +80,13 @@ function withMilestone(parts: MessagePart[], milestone: MessagePart): MessagePar
  * series keeps most of them by episode: without one, only those of the whole series count.
  */
 export async function readDiskMilestoneParts(projectId: string, episodeId?: string): Promise<MessagePart[]> {
-  const facts = await readProjectTypeAndAspectRatio(projectId);
   const found = await Promise.all(
     PLAN_PRIMITIVES.map(async (step) => {
       const { fileName } = getPlanArtifactSpec(step)!;
-      const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
+      const options = { episodeIdHint: episodeId };
+      const file = await readPlanArtifact(projectId, fileName, options);
       if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
-      const { ok } = validatePlanArtifactContent(step, file.content, facts);
+      const { ok } = await validatePlanArtifactOnDisk(projectId, step, options);
       return ok ? toMilestonePart(buildFileMilestone(step, file.content, file.episodeId)) : undefined;
     }),
   );
