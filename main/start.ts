@@ -29,6 +29,7 @@ import {
   fileWatcher,
   finishRemovals,
   initializeVisualSpecGalleryService,
+  type ProjectServices,
   registerAssetProtocol,
   registerProjectFileProtocol,
   seeProjects,
@@ -172,23 +173,24 @@ async function startServices(): Promise<void> {
   const resolveMcp = createResolveMcpServices();
   running.push(() => resolveMcp.manager.shutdown());
   const connectors = new ConnectorService({ database: memoryDbClient, chats, workflowRuns });
+  const projects: ProjectServices = {
+    files: workspaceFiles,
+    deleteRenderWorkDirs,
+    database: () => memoryDbClient,
+    closeStudios: closeProjectStudios,
+    async forgetAgentWork(projectId) {
+      await workflowRuns.endProject(projectId);
+      await chats.directChats.endProject(projectId);
+      await chats.runs.endProject(projectId);
+      await taskQueueService.endProject(projectId);
+      await forgetAgentWork(memoryDbClient, projectId);
+      await forgetAllowedSites(projectId);
+    },
+  };
   registerAllHandlers({
     chats,
     workflowRuns,
-    projects: {
-      files: workspaceFiles,
-      deleteRenderWorkDirs,
-      database: () => memoryDbClient,
-      closeStudios: closeProjectStudios,
-      async forgetAgentWork(projectId) {
-        await workflowRuns.endProject(projectId);
-        await chats.directChats.endProject(projectId);
-        await chats.runs.endProject(projectId);
-        await taskQueueService.endProject(projectId);
-        await forgetAgentWork(memoryDbClient, projectId);
-        await forgetAllowedSites(projectId);
-      },
-    },
+    projects,
     personaService,
     assetServer,
     resolveMcp,
@@ -245,10 +247,9 @@ async function startServices(): Promise<void> {
     .maybeAutoStart()
     .catch((error) => console.warn('[Main] Resolve MCP auto-start skipped:', error));
 
-  void finishRemovals();
-
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.init(memoryDbClient));
+  void finishRemovals(projects);
   running.push(startSchedule());
   // What people wrote meanwhile comes at once, and may order work.
   try {

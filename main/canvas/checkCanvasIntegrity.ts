@@ -67,7 +67,7 @@ export function checkCanvasIntegrity({
   const canvas = readCanvasShots(document);
   const isPlanned = hasShots(document) || storyboard !== undefined || assetsPrompts !== undefined;
   return [
-    // A picture book has neither of them.
+    // Media that were made one by one, such as a picture book, have no plan.
     ...(isPlanned ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),

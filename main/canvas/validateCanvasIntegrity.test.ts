@@ -41,7 +41,7 @@ test('a canvas that holds its plan has no warning', async () => {
     shots('S01', 'S02'),
     { id: 'i1', type: 'aiImage', data: {} },
     { id: 'i2', type: 'aiImage', data: { prompt: 'Tea' } },
-    { id: 'v', type: 'aiVideo', data: { prompt: 'Tea', label: 'Shot 01 Video' } },
+    { id: 'v', type: 'aiVideo', data: { prompt: 'Tea', label: 'Shot 01 Video', errorMessage: '余额不足' } },
   ];
   const edges = [
     { source: 'board', sourceHandle: 'shot-S01', target: 'i1' },
@@ -53,6 +53,7 @@ test('a canvas that holds its plan has no warning', async () => {
     ...{ warnings: [], summary: '无 warning' },
     nodes: { storyboard: 1, aiImage: { idle: 1, empty: 1 }, aiVideo: { idle: 1 } },
     open: { aiImage: { i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
+    failed: { v: '余额不足' },
   });
   // The first frame was drawn again, and the film starts from the new one.
   const night = { id: 'night', type: 'aiImage', data: { prompt: 'Tea' } };

@@ -6,6 +6,7 @@ import {
   nodeDisplayLabel,
   parseCanvasDocument,
 } from '../../common/canvas';
+import { textOf } from '../../common/json';
 import { hasSpeaker, readPlanArtifact, readProjectById } from '../projects';
 import { readCast } from '../series';
 import { checkCanvasIntegrity, type IntegrityWarning } from './checkCanvasIntegrity';
@@ -16,6 +17,8 @@ export interface IntegrityReport extends Partial<Pick<CanvasCount, 'nodes'>> {
   summary: string;
   /** By type, the nodes that are still to be ordered: the name under which the user sees each, by its id. */
   open?: Record<string, Record<string, string>>;
+  /** Why nothing came of an order, by the id of its node. */
+  failed?: Record<string, string>;
 }
 
 const MOST_ITEMS = 10;
@@ -54,16 +57,20 @@ export async function validateCanvasIntegrity(
   }
 }
 
-function countByName(canvas: CanvasEnvelope): Pick<IntegrityReport, 'nodes' | 'open'> {
+function countByName(canvas: CanvasEnvelope): Pick<IntegrityReport, 'nodes' | 'open' | 'failed'> {
   const { nodes, open } = countNodes(canvas);
-  const names = new Map(
-    collectCanvasNodes(canvas.nodes).map(({ id, data = {} }) => [id, nodeDisplayLabel({ id, data })]),
-  );
+  const all = collectCanvasNodes(canvas.nodes);
+  const names = new Map(all.map(({ id, data = {} }) => [id, nodeDisplayLabel({ id, data })]));
+  const reasons = all.flatMap(({ id, data }) => {
+    const reason = textOf(data?.errorMessage);
+    return reason ? [[id, reason]] : [];
+  });
   const named = Object.entries(open).map(([type, ids]) => [
     type,
     Object.fromEntries(ids.map((id) => [id, names.get(id) ?? id])),
   ]);
-  return { nodes, open: Object.fromEntries(named) };
+  const failed = reasons.length > 0 ? { failed: Object.fromEntries(reasons) } : {};
+  return { nodes, open: Object.fromEntries(named), ...failed };
 }
 
 function reportOf(warnings: IntegrityWarning[]): IntegrityReport {

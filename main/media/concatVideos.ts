@@ -82,7 +82,9 @@ function areLong(facts: MediaFacts[]): boolean {
 function joinedSound(facts: MediaFacts[], output: string): string[] | undefined {
   const codec = soundOf(facts[0]!)?.codec_name;
   if (!codec) return [];
-  if (isSound(output) && ['mp3', 'opus', 'vorbis'].includes(codec)) return undefined;
+  // A plain stream of AAC tells no length: what is joined behind it would come too early, and be lost.
+  const isInexact = ['mp3', 'opus', 'vorbis'].includes(codec) || facts[0]!.format.format_name === 'aac';
+  if (isSound(output) && isInexact) return undefined;
   const wishes = codec.startsWith('pcm_') ? { audioCodec: codec } : { audioBitrate: bitrateOf(facts) };
   const timed = 'aresample=async=1:min_hard_comp=0.01:first_pts=0';
   return ['-af', timed, ...soundEncoder(output, wishes)];
@@ -107,7 +109,9 @@ function joinByCopy(
   return inScratchFolder('concat-', async (folder) => {
     const list = join(folder, 'list.txt');
     await writeFile(list, buildConcatList(inputs));
-    const args = ['-copyts', '-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy', ...sound];
+    // An M4A could hold the pictures, too.
+    const tracks = isSound(output) ? ['-vn'] : [];
+    const args = ['-copyts', '-f', 'concat', '-safe', '0', '-i', list, ...tracks, '-c', 'copy', ...sound];
     await writeWithFfmpeg(args, output, { timeoutMs: 300_000, ...options });
   });
 }

@@ -21,7 +21,7 @@ export function extractWavSegment(
   options?: FfmpegOptions,
 ): Promise<string> {
   const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
-  return writeWithFfmpeg([...stretch, '-vn', ...SPEECH_WAV], output, options);
+  return writeWithFfmpeg([...stretch, '-vn', ...WITHOUT_GAPS, ...SPEECH_WAV], output, options);
 }
 
 /** The film with another sound; it ends with the shorter of the two. */

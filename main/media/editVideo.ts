@@ -1,5 +1,6 @@
 import { MIN_SEGMENT_SEC } from '../../common/generation';
-import { encodersFor, videoFilter } from './encodersFor';
+import { WITHOUT_GAPS } from './convertSound';
+import { encodersFor, isSound, videoFilter } from './encodersFor';
 import { frameRateOf, hasSparsePictures, isFilm, type MediaFacts, pictureOf, probeMedia } from './probeMedia';
 import { writeWithFfmpeg } from './runFfmpeg';
 import { stillColours } from './stillColours';
@@ -28,22 +29,24 @@ export async function trimVideoAccurate(
   start: number,
   duration: number,
 ): Promise<void> {
-  const args = cutExactly(await probeMedia(input), input, output, { start, duration, preset: 'fast' });
+  const args = await cutExactly(await probeMedia(input), input, output, { start, duration, preset: 'fast' });
   // Only for an ffmpeg that hangs: a minute from a phone takes a small machine many minutes.
   await writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, { timeoutMs: 1_200_000 });
 }
 
 /** The arguments that encode a stretch of a film, given in seconds. Without a duration it goes on to the end. */
-export function cutExactly(
+export async function cutExactly(
   facts: MediaFacts,
   input: string,
   output: string,
   { start, duration, preset }: { start: number; duration?: number; preset?: string },
-): string[] {
+): Promise<string[]> {
   const source = ['-ss', String(start), '-i', input];
   const length = duration === undefined ? [] : ['-t', String(duration)];
   const encoding = encodersFor(output, { preset });
-  if (!isFilm(facts) || !hasSparsePictures(facts)) {
+  // A sound of its own begins where the stretch does, not with the first that is heard.
+  if (isSound(output)) return [...source, ...length, ...WITHOUT_GAPS, ...encoding];
+  if (!isFilm(facts) || !(await hasSparsePictures(input, facts, start))) {
     return [...source, ...length, ...videoFilter(output), ...encoding];
   }
   // The picture that stands at the start was stored before it: it is read from there, the sound from the start itself.

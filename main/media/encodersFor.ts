@@ -21,6 +21,17 @@ const SOUND_CODECS: Record<string, string> = {
   '.m4a': 'aac',
   '.aac': 'aac',
 };
+/** What these files can hold: a WAV with anything else inside plays nowhere. */
+const TAKEN: Record<string, RegExp> = {
+  '.webm': /^(opus|vorbis)$/,
+  '.mp3': /^mp3$/,
+  '.wav': /^pcm_/,
+  '.flac': /^flac$/,
+  '.ogg': /^(opus|vorbis|flac)$/,
+  '.opus': /^opus$/,
+  '.m4a': /^(aac|alac)$/,
+  '.aac': /^aac$/,
+};
 const STILLS = ['.png', '.jpg', '.jpeg', '.webp', '.bmp', '.tif', '.tiff'];
 
 const endingOf = (file: string) => extname(file).toLowerCase();
@@ -31,8 +42,8 @@ export const isSound = (file: string): boolean => endingOf(file) in SOUND_CODECS
 /** Whether a file can hold such a sound as it is: FFmpeg refuses it in some, and players stay silent in others. */
 export function takesSound(output: string, codec: string): boolean {
   const ending = endingOf(output);
-  if (ending === '.webm') return codec === 'opus' || codec === 'vorbis';
-  return !['.mp4', '.m4v'].includes(ending) || !codec.startsWith('pcm_');
+  const taken = TAKEN[ending];
+  return taken ? taken.test(codec) : !['.mp4', '.m4v'].includes(ending) || !codec.startsWith('pcm_');
 }
 
 /** The encoders for a file, by its ending: no player finds a film in an MP3, and a WebM holds other codecs than an MP4. */

@@ -149,18 +149,23 @@ test('a still before a cut shows the shot before it, and one at the very end is 
   expect(found).toEqual([true, true, false, false, false, false]);
 });
 
-test('a stretch of a screen recording begins with the slide that was shown then', async () => {
-  // After the first ones a picture is stored only where something changes, at 4 s, and the last one.
-  const sparse = await makeSlides('screen.mov', 4, 8, 'lt(n,3)+eq(n,100)+eq(n,199)');
-  await trimVideoAccurate(sparse, at('talk.mp4'), 2, 4);
-  const { duration } = await getVideoInfo(at('talk.mp4'));
-  expect(duration).toBeCloseTo(4, 1);
-  const seen = [];
-  for (const time of [0, 1.9, 2.1, 3.9]) {
-    seen.push((await brightnessOf(await extractFrame(at('talk.mp4'), time, at('still.png')))) > 128);
-  }
-  expect(seen).toEqual([true, true, false, false]);
-});
+// Not all of them tell how many pictures they hold.
+test.each(['screen.mov', 'screen.webm'])(
+  'a stretch of %s begins with the slide that was shown then',
+  async (name) => {
+    // After the first ones a picture is stored only where something changes, at 4 s, and the last one.
+    const slides = await makeSlides('slides.mov', 4, 8, 'lt(n,3)+eq(n,100)+eq(n,199)');
+    await runFfmpeg(['-i', slides, '-fps_mode', 'vfr', at(name)]);
+    await trimVideoAccurate(at(name), at('talk.mp4'), 2, 4);
+    const { duration } = await getVideoInfo(at('talk.mp4'));
+    expect(duration).toBeCloseTo(4, 1);
+    const seen = [];
+    for (const time of [0, 1.9, 2.1, 3.9]) {
+      seen.push((await brightnessOf(await extractFrame(at('talk.mp4'), time, at('still.png')))) > 128);
+    }
+    expect(seen).toEqual([true, true, false, false]);
+  },
+);
 
 test('odd sizes become films too', async () => {
   await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc=size=85x47:duration=2', '-c:v', 'mjpeg', at('odd.avi')]);
@@ -186,6 +191,9 @@ test('films are joined as they are when they are alike, else at the size of the 
   expect(await concatVideos([film, silent], at('half.mp4'))).toBe('filter');
   expect(await concatVideos([silent, film], at('later.mp4'))).toBe('filter');
   expect(await concatVideos([silent, silent], at('mute.mp4'))).toBe('copy');
+  // Its length is a guess: with times made of it, a part of the later pieces was lost.
+  await runFfmpeg(['-i', film, '-vn', at('plain.aac')]);
+  expect(await concatVideos([at('plain.aac'), at('plain.aac')], at('plain.aac.aac'))).toBe('filter');
 
   for (const [name, tracks] of [
     ['alike.mp4', 'video audio'],

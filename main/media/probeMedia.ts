@@ -54,13 +54,7 @@ export async function getDuration(file: string): Promise<number> {
 export async function getLastPictureTime(file: string): Promise<number | undefined> {
   const facts = await probeMedia(file);
   const start = Number(facts.format.start_time) || 0;
-  // Reading begins with the last picture before the end that needs no other one.
-  const end = ['-read_intervals', `${start + durationOf(facts)}%`];
-  const wanted = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time'];
-  const { packets = [] } = (await runFfprobe([...wanted, ...end, file])) as {
-    packets?: { pts_time?: string }[];
-  };
-  const times = packets.map(({ pts_time }) => Number(pts_time)).filter(Number.isFinite);
+  const times = await readPictureTimes(file, `${start + durationOf(facts)}%`);
   return times.length > 0 ? Math.max(...times) - start : undefined;
 }
 
@@ -119,13 +113,31 @@ export function frameRateOf(video: MediaStream | undefined): number {
   return parseFrameRate(video?.avg_frame_rate ?? video?.r_frame_rate);
 }
 
+/** A picture that stands longer, in seconds, is one of a recording of a screen. */
+const LONG_PICTURE = 0.25;
+
 /**
  * Recordings of a screen store a picture only when something changes. A copy of a stretch begins with the next one,
  * which may be seconds away.
  */
-export function hasSparsePictures(facts: MediaFacts): boolean {
+export async function hasSparsePictures(file: string, facts: MediaFacts, start: number): Promise<boolean> {
   const { avg_frame_rate, r_frame_rate } = pictureOf(facts) ?? {};
-  return parseFrameRate(avg_frame_rate) < parseFrameRate(r_frame_rate) * 0.75;
+  if (parseFrameRate(avg_frame_rate) < parseFrameRate(r_frame_rate) * 0.75) return true;
+  if (start === 0) return false;
+  // Many files don't tell how many pictures they hold, such as those that browsers record: their rate is a guess.
+  const from = (Number(facts.format.start_time) || 0) + start;
+  const times = await readPictureTimes(file, `${from}%${from + 1}`);
+  const before = Math.max(...times.filter((time) => time <= from));
+  const after = Math.min(...times.filter((time) => time > from), from + 1);
+  return Number.isFinite(before) && after - before > LONG_PICTURE;
+}
+
+/** When the pictures of a stretch begin. Reading it begins with the last one before it that needs no other. */
+async function readPictureTimes(file: string, stretch: string): Promise<number[]> {
+  const wanted = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time'];
+  const answer = await runFfprobe([...wanted, '-read_intervals', stretch, file]);
+  const { packets = [] } = answer as { packets?: { pts_time?: string }[] };
+  return packets.map(({ pts_time }) => Number(pts_time)).filter(Number.isFinite);
 }
 
 /** "30000/1001" or "25"; 0 for anything else. */

@@ -1,21 +1,24 @@
 import { existsSync } from 'node:fs';
-import { rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, rm, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import { type Database, deleteRows } from '../../platform/database';
+import { readRegularText } from '../../platform/files';
+import { getProjectsDir } from '../folders';
 import { explainFailure, translateMain } from '../requests';
 import { noteAutoApproval } from './autoApproval';
 import type { ProjectServices } from './ProjectServices';
-import { assertSafeProjectId, getProjectDir } from './record/projectPaths';
+import { assertSafeProjectId, getProjectDir, LONGEST_RECORD, PROJECT_FILE_NAME } from './record/projectPaths';
 import {
   DELETED_MARKER,
+  parseProjectRecord,
   readNormalizedProject,
   readProjectById,
   withBumpedUpdatedAt,
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
-import { removeWhole, setAside } from './removedFolders';
+import { isRemovedFolder, removeWhole, setAside } from './removedFolders';
 import { exportSync, fileWatcher } from './watching/watchers';
 
 /** Lays the given values over the record. Who a project is and when it began never changes. */
@@ -84,18 +87,45 @@ export async function deleteProject(
     await markDeleted(projectId);
     await closeStudios(projectId, services);
   }
-  // First the snapshots: part of them is found through the run index.
-  await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
-  // On a full disk no row can go. The window asks for them once more when the files have made room.
-  await deleteProjectRows(services.database(), projectId).catch((error) =>
-    console.error('[Projects] rows:', error),
-  );
+  await forgetProject(projectId, services);
 
   const problems = await Promise.all((removed ?? []).map(removeWhole));
   const problem = problems.find((found) => found !== undefined);
   if (!problem) return { projectId };
   console.error(`[Projects] could not remove ${projectId} whole:`, problem);
   return { projectId, warning: translateMain('projects.partlyRemoved', { reason: explainFailure(problem) }) };
+}
+
+type Rows = Pick<ProjectServices, 'database' | 'forgetAgentWork'>;
+
+async function forgetProject(projectId: string, { database, forgetAgentWork }: Rows): Promise<void> {
+  // First the snapshots: part of them is found through the run index.
+  await forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
+  // On a full disk no row can go. The window asks for them once more when the files have made room.
+  await deleteProjectRows(database(), projectId).catch((error) => console.error('[Projects] rows:', error));
+}
+
+/**
+ * To be called at the start: a program that was killed, or a file in use, has left something of a deleted project. Its
+ * record goes with the files, which are the last to go: where it is still there, so may be the chats.
+ */
+export async function finishRemovals(services: Rows): Promise<void> {
+  const names = await readdir(getProjectsDir()).catch(() => []);
+  for (const name of names.filter(isRemovedFolder)) {
+    const folder = join(getProjectsDir(), name);
+    const projectId = await readIdIn(folder).catch(() => undefined);
+    // A copy of it may have taken its place.
+    if (projectId && !existsSync(getProjectDir(projectId))) await forgetProject(projectId, services);
+    const problem = await removeWhole(folder);
+    if (problem) console.warn(`[Projects] ${name} cannot be removed whole:`, problem);
+  }
+}
+
+async function readIdIn(folder: string): Promise<string> {
+  const text = await readRegularText(join(folder, PROJECT_FILE_NAME), LONGEST_RECORD);
+  const { id } = parseProjectRecord(text, basename(folder));
+  assertSafeProjectId(id);
+  return id;
 }
 
 async function closeStudios(projectId: string, services: Pick<ProjectServices, 'closeStudios'>) {

@@ -25,10 +25,10 @@ export {
   talkPicturesIn,
 } from './assets/talkPictures';
 export { trueNameOf } from './assets/trueName';
-export { deleteProjectRows, updateProject } from './changeProject';
+export { deleteProjectRows, finishRemovals, updateProject } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
-export { withCanvasLock } from './files/changeFiles';
+export { keepUnreadable, withCanvasLock } from './files/changeFiles';
 export { registerFileHandlers } from './files/registerFileHandlers';
 export { textOfBytes } from './files/textOfBytes';
 export { listProjects } from './listProjects';
@@ -97,7 +97,7 @@ export { readInWorkspace } from './record/readInWorkspace';
 export { readJsonRecord } from './record/readJsonRecord';
 export { withShortTexts } from './record/withShortTexts';
 export { registerProjectHandlers } from './registerProjectHandlers';
-export { finishRemovals, isRemovedFolder } from './removedFolders';
+export { isRemovedFolder } from './removedFolders';
 export { listSeenFolders, noteSeenProjects, seeProjects } from './seenProjects';
 export {
   registerVisualSpecGalleryHandlers,

@@ -27,13 +27,14 @@ database.script(
 );
 const forgetAgentWork = vi.fn(async (_projectId: string) => {});
 const closeStudios = vi.fn(async (_projectId: string) => {});
-registerProjectHandlers({
+const services = {
   files: plainWorkspaceFiles,
   deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),
   database: () => database,
   forgetAgentWork,
   closeStudios,
-});
+};
+registerProjectHandlers(services);
 
 const list = async () => (await dataOf(ask('project:list'))).map(({ id }) => id);
 const open = (projectId: string) => dataOf(ask('project:open', { projectId }));
@@ -260,8 +261,11 @@ test('a project goes whole, also where its rows find no room to go, or the progr
   mkdirSync(join(getProjectsDir(), '.removed-photos'));
   expect(await list()).toEqual([]);
   expect(readdirSync(getProjectsDir()).sort()).toEqual([left, '.removed-photos']);
-  await finishRemovals();
+  database.script("INSERT INTO chat_sessions VALUES ('killed')");
+  await finishRemovals(services);
   expect(readdirSync(getProjectsDir())).toEqual(['.removed-photos']);
+  expect(forgetAgentWork).toHaveBeenLastCalledWith('killed');
+  expect(database.execute("SELECT * FROM chat_sessions WHERE project_id = 'killed'").rows).toEqual([]);
 });
 
 test('a project whose folder cannot leave its place stays as it was', async () => {

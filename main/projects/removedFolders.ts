@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { readdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isDiskFull } from '../../platform/database';
 import { renameWhenFree } from '../../platform/files';
-import { getProjectsDir } from '../folders';
 
 const REMOVED = /^\.removed-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 
@@ -44,13 +43,4 @@ export async function removeWhole(folder: string): Promise<unknown> {
       () => undefined,
       (error) => error,
     );
-}
-
-/** To be called at the start: a program that was killed, or a file in use, has left something of a deleted project. */
-export async function finishRemovals(): Promise<void> {
-  const names = await readdir(getProjectsDir()).catch(() => []);
-  for (const name of names.filter(isRemovedFolder)) {
-    const problem = await removeWhole(join(getProjectsDir(), name));
-    if (problem) console.warn(`[Projects] ${name} cannot be removed whole:`, problem);
-  }
 }

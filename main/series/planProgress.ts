@@ -50,8 +50,8 @@ export async function getEpisodesPlanProgress(
 }
 
 /**
- * Changes with each file that the check of one reads: what agents have written, and a replication also its script and its
- * breakdown.
+ * Changes with each file that the check of one reads: what agents have written, whether the storyboard needs prompts, and a
+ * replication also its script and its breakdown.
  */
 async function stateOfFiles(project: ProjectRecord, episodeId: string, name: string): Promise<string> {
   const place = findEpisode(project, episodeId) ? placeOf(project, episodeId) : placeAtWork(project);
@@ -59,6 +59,7 @@ async function stateOfFiles(project: ProjectRecord, episodeId: string, name: str
     fileOf(place, name),
     fileOf(place, 'script.md'),
     fileOf(place, ORIGINS_FILE_NAME),
+    fileOf(place, 'storyboard.md'),
     fileOf(wholeSeries(project.id), VUDEZI_BRIEF_FILE_NAME),
   ];
   const states = files.map(async ({ absolutePath }) => {

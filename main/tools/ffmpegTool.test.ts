@@ -43,6 +43,8 @@ test.each([
   ['trim', { outputPath: 'copy.mp4', start: '0.5', duration: '1' }, ['h264,aac', '160x90', 1]],
   // Only MP4 and MOV can hide what a copy has before its start.
   ['trim', { outputPath: 'late.mkv', start: '1', duration: '1' }, ['h264,aac', '160x90', 1]],
+  ['trim', { outputPath: 'first.webm', start: '0', duration: '1' }, ['vp9,opus', '160x90', 1]],
+  ['trim', { outputPath: 'heard.wav', start: '1', duration: '1' }, ['pcm_s16le', '0x0', 1]],
   // MP4 holds no plain samples.
   [
     'trim',

@@ -92,8 +92,11 @@ async function operate(call: FfmpegInput, action: keyof typeof OPERATIONS, signa
   };
   const bytesBefore = files.input ? (await stat(files.input)).size : 0;
   const options = { timeoutMs: Math.ceil(timeout), signal };
-  const write = (args: string[], output = files.output) =>
-    writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, options);
+  const write = async (args: string[], output = files.output) => {
+    await writeWithFfmpeg(['-abort_on', 'empty_output', ...args], output, options);
+    // The palette of a GIF stays beside it.
+    if (output !== files.output) await noteAgentFile(projectId, output);
+  };
   await make(call, files, write, options);
 
   await noteAgentFile(projectId, files.output);

@@ -8,7 +8,7 @@ export function createValidateCanvasIntegrityTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.validateCanvasIntegrity,
     description:
-      '交叉校验 canvas.json 与 storyboard.md、assets-prompts.md，返回 warning 列表（不阻断），以及各类节点的数量、状态和待生成节点的 id 和名称：要知道画布现状，用它，不必读 canvas.json。',
+      '交叉校验 canvas.json 与 storyboard.md、assets-prompts.md，返回 warning 列表（不阻断），以及各类节点的数量、状态、失败原因和待生成节点的 id 和名称：要知道画布现状，用它，不必读 canvas.json。',
     inputSchema: z.object({}),
     execute: (_, context) =>
       answerForProject(context, '', async (projectId) => {

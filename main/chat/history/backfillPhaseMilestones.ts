@@ -84,9 +84,10 @@ export async function readDiskMilestoneParts(projectId: string, episodeId?: stri
   const found = await Promise.all(
     PLAN_PRIMITIVES.map(async (step) => {
       const { fileName } = getPlanArtifactSpec(step)!;
-      const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
+      const options = { episodeIdHint: episodeId };
+      const file = await readPlanArtifact(projectId, fileName, options);
       if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
-      const { ok } = await validatePlanStep(projectId, step, { episodeIdHint: episodeId });
+      const { ok } = await validatePlanStep(projectId, step, options);
       if (step === 'assetGraphBuilder' && (await isHalfBuilt(projectId, episodeId))) return undefined;
       return ok ? toMilestonePart(buildFileMilestone(step, file.content, file.episodeId)) : undefined;
     }),

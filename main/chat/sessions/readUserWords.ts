@@ -46,9 +46,9 @@ export async function readUserWords(
   return first ? [first, ...newest] : [];
 }
 
-/** As agents are told what somebody has said: in a line. Tabs stay: between two of them is an empty cell of a table. */
+/** As agents are told what somebody has said: in a line. A table keeps its rows, and its tabs: some cells are empty. */
 export function toWords(text: string): string {
-  const line = text.trim().replace(/[^\S\t]+/g, ' ');
+  const line = text.trim().replace(text.includes('\t') ? /[^\S\t\n]+/g : /\s+/g, ' ');
   return line.length > LONGEST_WORDS ? `${cutText(line, LONGEST_WORDS)} […]` : line;
 }
 

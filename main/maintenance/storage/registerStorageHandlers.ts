@@ -70,10 +70,12 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
     channels.cleanupWorkflowSnapshots,
     answer('Failed to cleanup workflow snapshots', async (request) => {
       const askedAt = new Date().toISOString();
-      if (request.scope === 'all') await giveUpStoredRuns();
-      const before = storageBreakdownScanner.getLastResult(getProjectsDir())?.workflowSnapshots;
-      const cleanup = memoryCleanupClient.run('deleteSnapshots', { request, before, askedAt });
-      return ipcOk(await thenForget(cleanup));
+      const cleanUp = async () => {
+        if (request.scope === 'all') await giveUpStoredRuns();
+        const before = storageBreakdownScanner.getLastResult(getProjectsDir())?.workflowSnapshots;
+        return memoryCleanupClient.run('deleteSnapshots', { request, before, askedAt });
+      };
+      return ipcOk(await thenForget(cleanUp()));
     }),
   );
   registerIpcHandler(

@@ -14,7 +14,9 @@ const CAST = { characters: 'character', locations: 'place' } as const;
 export async function findUses(projectId: string, path: string): Promise<AssetUse[]> {
   const root = getProjectDir(projectId);
   const name = basename(toSlashes(path));
-  const names = [...new Set([name, encodeURIComponent(name), encodeURI(name)])];
+  const inPages = (text: string) => text.replaceAll('&', '&amp;');
+  const ways = [name, encodeURIComponent(name), encodeURI(name)];
+  const names = [...new Set([...ways, ...ways.map(inPages)])];
   const isNamed = (text: string) => names.some((one) => hasName(text, one));
   // An episode's files are its own business; those of the project may be needed by all.
   const [, episode] = /\/episodes\/([^/]+)\/assets\//.exec(toSlashes(path)) ?? [];

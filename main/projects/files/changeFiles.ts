@@ -115,7 +115,7 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
 }
 
 /** Letters that couldn't be read are no longer in what the window saves: the file stays beside the new one. */
-async function keepUnreadable(file: string): Promise<void> {
+export async function keepUnreadable(file: string): Promise<void> {
   const stored = await readRegularFile(file).catch(() => undefined);
   if (!stored || isUtf8(stored) || !textOfBytes(stored).includes('\uFFFD')) return;
   await putBesideOthers(dirname(file), basename(file), (place) => copyFileAtomic(file, place));

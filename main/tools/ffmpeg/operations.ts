@@ -113,13 +113,11 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
       const from = secondsOf(start!);
       // A copy would succeed, and hold nothing that a player shows.
       if (length > 0 && from >= length) throw new Error(`start ${start} 在文件结尾（${length} 秒）之后`);
-      // A copy begins with the last picture before the start that is stored whole. Only these files can hide the rest.
-      const hidesBeginning = from === 0 || /\.(mp4|m4v|mov)$/i.test(output);
-      const needsEncoding =
-        !isSound(output) && isFilm(facts) && (!hidesBeginning || hasSparsePictures(facts));
-      if (reEncode || needsEncoding) {
+      const canCopy =
+        !isFilm(facts) || (takesCopy(input, output, from) && !(await hasSparsePictures(input, facts, from)));
+      if (reEncode || !canCopy) {
         const to = duration ? secondsOf(duration) : end ? secondsOf(end) - from : undefined;
-        return write(cutExactly(facts, input, output, { start: from, duration: to }));
+        return write(await cutExactly(facts, input, output, { start: from, duration: to }));
       }
       // Before the input: after it, a copy has no picture until the next one that is stored whole, often to its end.
       const stretch = ['-ss', start!, ...option('-t', duration), ...option('-to', end)];
@@ -178,9 +176,11 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     needs: FROM_ONE,
     unit: 'KB',
     async make({ start, duration = '5', fps, width = 480, highQuality }, { input, output }, write) {
-      const source = [...option('-ss', start), '-t', duration, '-i', input];
+      // As for a still, it begins with what is shown then.
+      const source = ['-noaccurate_seek', ...option('-ss', start), '-i', input];
+      const stretch = `fps=${fps}:start_time=0,trim=duration=${secondsOf(duration)}`;
       const colours = await stillColours(input, output);
-      const pictures = [`fps=${fps}`, `scale=${width}:-1:flags=lanczos`, ...colours].join(',');
+      const pictures = [stretch, `scale=${width}:-1:flags=lanczos`, ...colours].join(',');
       if (!highQuality) return write([...source, '-vf', pictures]);
       const palette = `${output.replace(/\.gif$/i, '')}_palette.png`;
       await write([...source, '-vf', `${pictures},palettegen`, '-update', '1'], palette);
@@ -306,6 +306,16 @@ const PLATFORMS: Record<NonNullable<FfmpegInput['platform']>, Platform> = {
 };
 
 const PICTURE_SUBTITLES = ['hdmv_pgs_subtitle', 'dvd_subtitle', 'dvb_subtitle', 'xsub'];
+
+/**
+ * Whether a stretch of a film can be taken over as it is. It begins with the last picture before its start that is stored
+ * whole: only these files can hide the rest. Others may not hold such pictures at all.
+ */
+function takesCopy(input: string, output: string, start: number): boolean {
+  if (/\.(mp4|m4v|mov)$/i.test(output)) return true;
+  const isSameKind = extname(input).toLowerCase() === extname(output).toLowerCase();
+  return start === 0 && (isSameKind || /\.mkv$/i.test(output));
+}
 
 /** Of "90", "1:30" and "00:01:30.5". */
 const secondsOf = (time: string) => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);

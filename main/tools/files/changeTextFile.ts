@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { isPlainObject, tryParseJson } from '../../../common/json';
 import { readRegularText, withKeyedLock, writeFileAtomic } from '../../../platform/files';
-import { assertProjectFolder, getProjectJsonPath, withProjectLock } from '../../projects';
+import { assertProjectFolder, getProjectJsonPath, keepUnreadable, withProjectLock } from '../../projects';
 import { ProtectedFile, resolveToolOutput, resolveToolPath } from '../context/guardPath';
 import type { ToolId } from '../toolIds';
 
@@ -32,6 +32,7 @@ export async function changeTextFile(
   const file = resolveToolOutput(projectId, path, tool);
   return withKeyedLock(file, async () => {
     const text = await change(file);
+    await keepUnreadable(file);
     // A script stays one that can be run.
     const { mode } = (await stat(file).catch(() => undefined)) ?? {};
     await writeFileAtomic(file, text, { mode });

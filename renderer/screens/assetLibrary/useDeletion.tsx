@@ -3,7 +3,7 @@ import type { AssetUse } from '../../../bridge';
 import { type ProjectAsset, toProjectRelativePath } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { dataOf } from '../../stores';
+import { dataOf, latestOnly } from '../../stores';
 import { DeleteDialog } from '../../widgets';
 
 /** Deletes files of a project, once the user has been asked. */
@@ -14,14 +14,16 @@ export function useDeletion(
   const { t } = useTranslation();
   const [asked, setAsked] = useState<ProjectAsset>();
   const [uses, setUses] = useState<AssetUse[]>([]);
+  const [beginSearch] = useState(latestOnly);
 
   function askToDelete(asset: ProjectAsset) {
     setUses([]);
     setAsked(asset);
+    const isLatest = beginSearch();
     // Not for the whole list: all texts of the project are read for it.
     appBridge.asset
       .findUses({ projectId, path: asset.path })
-      .then((answer) => setUses(dataOf(answer, '')))
+      .then((answer) => isLatest() && setUses(dataOf(answer, '')))
       .catch((error) => console.warn('[Assets] Who needs the file is not known:', error));
   }
 

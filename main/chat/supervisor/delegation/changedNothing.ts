@@ -1,7 +1,7 @@
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
-import { ARTIFACT_WRITE_TOOL_IDS, listSuccessfulToolNames, TOOL_IDS } from '../../../tools';
+import { ARTIFACT_WRITE_TOOL_IDS, listSuccessfulToolNames, listWrittenFiles, TOOL_IDS } from '../../../tools';
 import type { BegunDelegation, DelegationRun } from './DelegationRun';
 import { readFilmPage } from './readFilmPage';
 
@@ -12,7 +12,6 @@ const WRITERS: readonly string[] = [
   TOOL_IDS.editFile,
   TOOL_IDS.editingBackendExecute,
   TOOL_IDS.zeravuraruRender,
-  TOOL_IDS.ffmpeg,
 ];
 
 /** Whether an agent whose work is a file has left everything as it was, whatever it says of it. */
@@ -25,5 +24,6 @@ export async function changedNothing(
   // The words of all others are their work.
   if (key !== 'videoEditor' && !isPlanPrimitive(key)) return false;
   if (listSuccessfulToolNames(toolResults).some((name) => WRITERS.includes(name))) return false;
+  if ((await listWrittenFiles(run.projectId, toolResults)).length > 0) return false;
   return key !== 'videoEditor' || (await readFilmPage(run)) === begun.page;
 }
