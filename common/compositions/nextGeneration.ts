@@ -12,17 +12,22 @@ export function mediaMade({ total, generating, missing, outdated, left }: Media)
   return total - generating - missing - outdated - left.length;
 }
 
+interface Film extends Partial<Pick<FilmState, 'media' | 'needsNoMedia'>> {
+  step?: string;
+}
+
 /**
  * What the press is called that has made what a canvas lacks, as a text under "chat.canvasReady"; nothing when all of it
  * is made and cut, or when no press could make it.
  */
-export function nextGeneration({ media, step }: { media?: Media; step?: string }) {
-  if (!media || media.total === 0) return undefined;
+export function nextGeneration({ media, step, needsNoMedia }: Film) {
+  if (!media) return undefined;
   const hasSome = mediaMade(media) + media.outdated > 0;
   if (mediaToMake(media) > 0) {
     if (media.missing === 0) return 'generateOutdated';
     return hasSome ? 'generateMissing' : 'startGenerate';
   }
   // The editor may have failed, or the user has made the media one by one.
-  return step === 'none' && media.generating === 0 && hasSome ? 'startCut' : undefined;
+  const canCut = step === 'none' && media.generating === 0 && (hasSome || needsNoMedia);
+  return canCut ? 'startCut' : undefined;
 }

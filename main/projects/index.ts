@@ -27,7 +27,7 @@ export {
 export { deleteProjectRows } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
-export { withCanvasLock } from './files/changeFiles';
+export { beforeCanvasChanges, withCanvasLock } from './files/changeFiles';
 export { registerFileHandlers } from './files/registerFileHandlers';
 export { textOfBytes } from './files/textOfBytes';
 export { listProjects } from './listProjects';

@@ -78,7 +78,10 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const left = useLeftMedia(media?.left);
   const hasSome = media !== undefined && mediaMade(media) + media.outdated > 0;
   /** As far as a press can have them made. */
-  const isMade = media === undefined ? generation === 'completed' : media.total > 0 && toMake === 0;
+  const isMade =
+    media === undefined
+      ? generation === 'completed'
+      : (media.total > 0 || film.needsNoMedia === true) && toMake === 0;
   const isWorking = generation === 'running' || (toMake === 0 && (media?.generating ?? 0) > 0);
   const lacksCut = next === 'startCut';
   // Whoever has the media made gets the new cut with them, and until then a finished film is that from before the change.
