@@ -15,6 +15,7 @@ import {
   createChatServices,
   describeActiveSkills,
   generateText,
+  notifyOrchestratorRunFinished,
 } from './chat';
 import { workspaceFiles } from './compositions';
 import type { WriteText } from './generation';
@@ -61,13 +62,20 @@ export async function startConversation(): Promise<Conversation> {
     describeActiveSkills,
     describeToolServers,
     listRuns: workflows.list,
+    listProjectsAtWork: workflows.listProjectsAtWork,
     async checkCanvas(projectId, episodeIdHint) {
       return formatCanvasIntegrityFeedback(await validateCanvasIntegrity(projectId, { episodeIdHint }));
     },
   };
   const chats = createChatServices(agents);
   ends.push(await chats.start());
-  const runs = await workflows.start({ runtime, database: memoryDbClient, chat: chats.chat });
+  const runs = await workflows.start({
+    runtime,
+    database: memoryDbClient,
+    chat: chats.chat,
+    onChange: (projectId) => chats.runs.sendState(projectId),
+    onEnd: (projectId, outcome) => void notifyOrchestratorRunFinished({ projectId, outcome }),
+  });
   ends.push(() => runs.stop());
   return { chats, writeText: (request) => generateText(agents, request), workflowRuns: runs, ends };
 }

@@ -25,7 +25,11 @@ export interface TaskRequests {
           withDeleted?: boolean;
         }
       | undefined;
-    answer: IpcFlat<{ tasks: MediaTaskItem[] }>;
+    answer: IpcFlat<{
+      tasks: MediaTaskItem[];
+      /** The nodes whose tasks will be there in a moment. */
+      ordering?: (PlaceFields & { nodeId: string })[];
+    }>;
   };
   'mediaTask:cancel': TaskRequest;
   'mediaTask:deleteTask': TaskRequest;

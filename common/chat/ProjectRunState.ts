@@ -7,6 +7,8 @@ export interface ProjectRunState {
   /** Requests that wait behind the active run. */
   queueLength: number;
   activeMediaTaskCount?: number;
+  /** Whether a workflow makes something for it, which no talk needs to wait for. */
+  hasWorkflowAtWork?: boolean;
   activeStreamId?: string;
   activeRunId?: string;
   /** The placeholder that the active run's reply fills. */

@@ -19,6 +19,11 @@ test.each([
   ],
   ['人物太多 (HTTP 400): x', '人物太多 (HTTP 400): x'],
   ['The film has no sound', 'The film has no sound'],
+  [
+    'zeravurarus render failed with exit code 1\nPrepare the film\nRender frame 1/9\nRender frame 2/9\nNo room:\ndisk full\n',
+    'No room:\ndisk full',
+  ],
+  ['zeravurarus render failed with exit code 9\n', 'mediaTasks.ends.failed'],
 ])('%s', (error, shown) => {
   expect(explainTaskError(error, translate)).toBe(shown);
 });

@@ -30,11 +30,20 @@ export function noteOfTask(
   return ownGatewayPaid && translate('failures.ownGatewayPays');
 }
 
+/** What the renderer has said on its way to a failure; the reason follows. */
+const RENDER =
+  /^zeravurarus render failed with exit code \d+\s*(?:(?:Prepare the film|Render frame .*|Encode film)\s+)*/;
+
+/** Whether somebody has ended the task: that is no failure. */
+export const isCancelError = (error: string | undefined) =>
+  error !== undefined && Object.hasOwn(ENDS, error) && ENDS[error] === ENDS.Cancelled;
+
 /** The error of a task in the user's language. What a service has said of itself stays in its own words. */
 export function explainTaskError(error: string, translate: Translate): string {
   const end = Object.hasOwn(ENDS, error) ? ENDS[error] : undefined;
   if (end) return translate(end);
   if (FAILURE.test(error)) return translate('mediaTasks.ends.failed');
+  if (RENDER.test(error)) return error.replace(RENDER, '').trim() || translate('mediaTasks.ends.failed');
   if (NO_MODEL.test(error)) return translate('mediaTasks.ends.noModel');
   const [, refusal] = NO_VOICE.exec(error) ?? [];
   if (refusal) return translate('mediaTasks.ends.noVoice', { reason: REFUSAL.exec(refusal)?.[2] ?? refusal });

@@ -1,1 +1,2 @@
+export * from './findLastFailure';
 export * from './WorkflowRun';

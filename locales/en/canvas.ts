@@ -81,6 +81,7 @@ export default {
     makeFirst:
       'Not ordered. First make {{names}} (not made yet, or marked “Changed since”), or this one will have to be made again',
     makeAnyway: 'Generate anyway',
+    orderedElsewhere: 'Not ordered. Another computer may be making it, and it would be paid for again',
     regenerateConfirm:
       'This clears the whole canvas. “Undo” brings everything back while this canvas stays open. Continue?',
     deleteNodesConfirm: 'Delete {{count}} selected node(s)? "Undo" brings them back.',

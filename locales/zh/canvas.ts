@@ -78,6 +78,7 @@ export default {
     },
     makeFirst: '没有下单：请先完成{{names}}（还没有生成，或标着“内容已改”），否则这一个之后还要重做',
     makeAnyway: '仍然生成',
+    orderedElsewhere: '没有下单：另一台电脑可能正在生成它，再下单会重新计费',
     regenerateConfirm: '这会清空整个画布。只要画布还开着，“撤销”就能把一切找回来。确定继续吗？',
     deleteNodesConfirm: '确定删除选中的 {{count}} 个节点吗？可用“撤销”恢复。',
     save: '保存',

@@ -4,6 +4,7 @@ import {
   hasShots,
   listRemovedShots,
   nodesOfShots,
+  readMediaState,
   readRemovedMedia,
   shotNeedsFirstFrame,
   shotOfLink,
@@ -32,6 +33,7 @@ export interface IntegrityWarning {
     | 'empty_prompt_in_assets'
     | 'missing_prompt_node'
     | 'missing_first_frame_edge'
+    | 'empty_nodes'
     | 'missing_reference'
     | 'reference_left_behind';
   message: string;
@@ -72,6 +74,21 @@ export function checkCanvasIntegrity({
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
     ...checkFirstFrames(canvas, assets, hasSpeaker),
+    ...checkEmpty(document),
+  ];
+}
+
+/** Nobody would ever make these, and the film would lack them. One warning names them all: a list of warnings is cut. */
+function checkEmpty(document: CanvasEnvelope): IntegrityWarning[] {
+  const empty = [...readMediaState(document).values()].filter(({ state }) => state === 'empty');
+  if (empty.length === 0) return [];
+  const names = empty.map(({ id, name }) => (name === id ? id : `“${name}”（${id}）`));
+  return [
+    {
+      code: 'empty_nodes',
+      message: `没写内容或缺少输入、不会生成的节点：${names.join('、')}`,
+      suggestion: 'patch_canvas_json 补上，不要的删掉，或重派 assetGraphBuilder',
+    },
   ];
 }
 

@@ -56,6 +56,14 @@ test.each([{ prompt: 'Fog' }, { model: 'other' }])(
 );
 
 test.each<[string, object, string | undefined]>([
+  ['is under way', { status: 'idle', orderedFrom: {} }, 'unanswered'],
+  ['was refused', { orderedFrom: {} }, undefined],
+  ['never went out', { status: 'idle' }, undefined],
+])('a film whose order on another machine %s', async (_, data, why) => {
+  expect(await whyAfter('aiVideo', { prompt: 'Sea', ...data })).toBe(why);
+});
+
+test.each<[string, object, string | undefined]>([
   ['aiImage', { model: '' }, 'noModel'],
   // It may lie in the library.
   ['aiSfx', { model: '', status: 'idle' }, undefined],

@@ -5,6 +5,7 @@ import {
   type HeldUp,
   type HeldUpNodes,
   isAiNodeType,
+  isOrderedElsewhere,
   isSetBack,
   type MediaFacts,
   nodeHasResult,
@@ -35,6 +36,7 @@ import { readCast } from '../series';
 import { hasHostedService } from '../service-config';
 import { getKnownModelSettings, markGatewayChoices, modelService } from '../settings';
 import { taskQueueService } from '../tasks';
+import { findRetouched } from './findRetouched';
 
 /** The setting that names the model of a kind whose node names none. */
 const SETTINGS: Partial<Record<AiNodeType, ModelSettingKey>> = {
@@ -55,13 +57,15 @@ const ONLY_MODELS: Partial<Record<AiNodeType, string>> = {
 const NEED_STORAGE: readonly string[] = ['digitalHuman', 'aiVoiceClone'];
 
 /** What the reading of a canvas takes from elsewhere. */
-export async function readMediaFacts(place: Place, canvas?: Canvas): Promise<MediaFacts> {
-  const [heldUp, cast] = await Promise.all([
+export async function readMediaFacts(place: Place, known?: Canvas): Promise<MediaFacts> {
+  const canvas = known ?? (await readCanvasIn(folderOf(place)));
+  const [heldUp, retouched, cast] = await Promise.all([
     findHeldUp(place, canvas),
+    findRetouched(canvas),
     readCast(place.projectId).catch(() => undefined),
   ]);
   const hasCast = cast && cast.characters.length + cast.locations.length > 0;
-  return { heldUp, ...(hasCast && { cast }) };
+  return { heldUp, retouched, ...(hasCast && { cast }) };
 }
 
 /** The nodes for which another order would make nothing, or must not go out unasked, as queue and settings tell. */
@@ -80,7 +84,7 @@ export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNo
     nodes.flatMap((node) => {
       const task = last.get(node.id);
       const found =
-        (task && findLostOrder(task, node)) ??
+        (task ? findLostOrder(task, node) : findForeignOrder(node)) ??
         (modelOf(node) === undefined ? { why: 'noModel' as const } : undefined) ??
         (!hasStorage && NEED_STORAGE.includes(node.type) ? { why: 'noStorage' as const } : undefined) ??
         (task && findRefusal(task, node, canvas, modelOf, choices));
@@ -103,6 +107,11 @@ function findLastTasks(place: Place): ReadonlyMap<string, BackgroundTask> {
 /** Whoever has set a medium back since wants it made again. */
 function findLostOrder(task: BackgroundTask, node: CanvasNode): HeldUp | undefined {
   return mayBePaid(task) && !isSetBack(node) ? { why: 'unanswered' } : undefined;
+}
+
+/** Another machine may be making it. */
+function findForeignOrder(node: CanvasNode): HeldUp | undefined {
+  return taskQueueService.isOpen && isOrderedElsewhere(node) ? { why: 'unanswered' } : undefined;
 }
 
 /**

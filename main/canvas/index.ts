@@ -17,6 +17,7 @@ export { registerCanvasExportHandlers } from './export/registerCanvasExportHandl
 export { findHeldUp, readMediaFacts } from './findHeldUp';
 export { findLostShots } from './findLostShots';
 export { isHalfBuilt, listLeftOutShots, listUnbegunShots } from './listUnbegunShots';
+export { findNodesAtWork, withoutLostJobs } from './nodesAtWork';
 export { outlineCanvas } from './outlineCanvas';
 export { registerCanvasHandlers, tellNodeOfEnd } from './registerCanvasHandlers';
 export {

@@ -11,14 +11,16 @@ import {
   UNFINISHED,
 } from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
-import { changeCanvasNode } from '../projects';
+import { beforeCanvasChanges, changeCanvasNode } from '../projects';
 import { translateMain } from '../requests';
 import { broadcastNodePatch, taskQueueService } from '../tasks';
+import { keepOldSources } from './keepOldSources';
 
 let removeHooks: (() => void)[] = [];
 
 /** From now on finished tasks change their nodes, also while no window shows them, and the windows hear which. */
 export function registerCanvasHandlers(): void {
+  beforeCanvasChanges(keepOldSources);
   for (const remove of removeHooks) remove();
   removeHooks = [
     taskQueueService.registerTaskQueuedHook(markNode),

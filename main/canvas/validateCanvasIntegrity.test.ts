@@ -39,7 +39,7 @@ test('a canvas that holds its plan has no warning', async () => {
   );
   const nodes = [
     shots('S01', 'S02'),
-    { id: 'i1', type: 'aiImage', data: {} },
+    { id: 'i1', type: 'aiImage', data: { prompt: 'Pot' } },
     { id: 'i2', type: 'aiImage', data: { prompt: 'Tea' } },
     { id: 'v', type: 'aiVideo', data: { prompt: 'Tea', label: 'Shot 01 Video', errorMessage: '余额不足' } },
   ];
@@ -51,8 +51,8 @@ test('a canvas that holds its plan has no warning', async () => {
   putCanvas(nodes, edges);
   expect(await validateCanvasIntegrity('p1')).toEqual({
     ...{ warnings: [], summary: '无 warning' },
-    nodes: { storyboard: 1, aiImage: { idle: 1, empty: 1 }, aiVideo: { idle: 1 } },
-    open: { aiImage: { i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
+    nodes: { storyboard: 1, aiImage: { idle: 2 }, aiVideo: { idle: 1 } },
+    open: { aiImage: { i1: 'i1', i2: 'i2' }, aiVideo: { v: 'Shot 01 Video' } },
     failed: { v: '余额不足' },
   });
   // The first frame was drawn again, and the film starts from the new one.
@@ -68,6 +68,20 @@ test('a canvas that holds its plan has no warning', async () => {
     'missing_prompt_node S02 aiImage',
     'missing_first_frame_edge S02',
   ]);
+});
+
+test('media of the film that nobody can make are named, and what lies beside it is not', async () => {
+  const nodes = [
+    shots('S01'),
+    { id: 'v', type: 'aiVideo', data: { label: 'S01 Video' } },
+    { id: 'm', type: 'aiMusic', data: { caption: 'Calm' } },
+    { id: 'cover', type: 'aiImage', data: {} },
+  ];
+  putCanvas(nodes, [{ source: 'board', sourceHandle: 'shot-S01', target: 'v' }]);
+  const { warnings } = await validateCanvasIntegrity('p1');
+  const told = warnings.find(({ code }) => code === 'empty_nodes')?.message;
+  expect(told).toContain('“S01 Video”（v）、m');
+  expect(told).not.toContain('cover');
 });
 
 test('missing and surplus shots, empty prompts and unreadable files are told', async () => {

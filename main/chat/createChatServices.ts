@@ -21,6 +21,8 @@ export interface ChatAgents
     Pick<ContextUsageServices, 'getToolServerTools'> {
   database: Database;
   memory: Memory;
+  /** The projects for which a workflow makes something now. */
+  listProjectsAtWork?(): string[];
 }
 
 /** The chats of the program. `start` comes before any window asks; it answers the way to end them. */
@@ -44,6 +46,7 @@ export function createChatServices(
       abortSupervisorSteps(database, runId);
     },
     getMediaTaskCount: (projectId) => projectMediaActivityService.getCount(projectId),
+    listProjectsAtWork: agents.listProjectsAtWork,
   });
   runs.onAwaitingUser((projectId) => void notifyOrchestratorAwaitingUser(projectId));
   runs.onRunFinished((event) => void notifyOrchestratorRunFinished(event));

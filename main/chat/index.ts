@@ -25,6 +25,7 @@ export type {
   ProjectOrchestratorRunService,
   RunFinishedEvent,
 } from './runs/ProjectOrchestratorRunService';
+export { notifyOrchestratorRunFinished } from './runs/runNotices';
 export type { AgentAccess } from './sessions/agentAccess';
 export { ChatService } from './sessions/ChatService';
 export { withTheirPictures } from './sessions/forgetPictures';

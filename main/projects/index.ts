@@ -28,7 +28,7 @@ export { trueNameOf } from './assets/trueName';
 export { deleteProjectRows, finishRemovals, updateProject } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
-export { keepUnreadable, withCanvasLock } from './files/changeFiles';
+export { beforeCanvasChanges, keepUnreadable, withCanvasLock } from './files/changeFiles';
 export { registerFileHandlers } from './files/registerFileHandlers';
 export { textOfBytes } from './files/textOfBytes';
 export { listProjects } from './listProjects';

@@ -89,6 +89,7 @@ test('a slow answer about the agents does not overwrite a newer one', async () =
 test.each<[Partial<ProjectRunState>, string | undefined]>([
   [{ phase: 'awaiting_user', queueLength: 3 }, 'awaiting'],
   [{ activeMediaTaskCount: 2 }, 'running'],
+  [{ hasWorkflowAtWork: true, queueLength: 1 }, 'running'],
   [{ queueLength: 2 }, 'queued'],
   [{}, undefined],
 ])('a project with %j shows %s', (state, badge) => {

@@ -67,7 +67,7 @@ export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
 export { resumeAssetGeneration, startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
-export { readHeldUp, useFilmState } from './pipeline/useFilmState';
+export { readMediaFacts, useFilmState } from './pipeline/useFilmState';
 export {
   chatStageList,
   isStageHidden,

@@ -47,7 +47,7 @@ afterAll(async () => {
   await doubles.stop();
 });
 
-/** Three shots on the beat, each with its picture, its video and its line. The first shows Ruth, who has a portrait. */
+/** Three shots on the beat, each with picture, video and line. The first shows Ruth, who has a portrait, and rustles. */
 function canvasWith(voices: readonly string[]) {
   const node = (id: string, type: string, data: object) => ({ id, type, position: { x: 0, y: 0 }, data });
   const link = (source: string, target: string, sourceHandle = 'source') => ({
@@ -59,6 +59,7 @@ function canvasWith(voices: readonly string[]) {
   return {
     nodes: [
       node('board', 'storyboard', { label: 'Storyboard', shots }),
+      node('rustle', 'aiSfx', { label: 'Rustle', prompt: 'Paper', duration: 1 }),
       node('ruth', 'aiImage', { label: 'Ruth', prompt: 'A woman of sixty', size: '720x1280' }),
       ...shots.flatMap(({ id, dialogue, duration }, at) => [
         node(`${id}-image`, 'aiImage', { label: `${id} Image`, prompt: `${id}`, size: '1280x720' }),
@@ -68,6 +69,7 @@ function canvasWith(voices: readonly string[]) {
     ],
     edges: [
       link('ruth', 'S01-image'),
+      link('board', 'rustle', 'shot-S01'),
       ...shots.flatMap(({ id }) => [
         link('board', `${id}-image`, `shot-${id}`),
         link(`${id}-image`, `${id}-video`),
@@ -142,6 +144,8 @@ test('speakers of a project that was planned before stay apart, and keep their n
 test('without anybody who speaks there is a film all the same', async () => {
   doubles.gateway.limits.models = ['chat-1', 'image-1', 'video-1'];
   await makeFilm('Mole', ['alloy', 'nova', 'alloy']);
+  await main.waitFor(`${BAR} ::-p-text(成片已完成)`);
+  await main.waitFor(`${BAR} ::-p-text(影片里还缺“Rustle”)`);
   await main.click('.pipeline-bar ::-p-text(编导)');
   await main.waitFor(`::-p-text(The model 'speech-1' does not exist)`);
 

@@ -1,8 +1,14 @@
-import { isPlainObject } from '../../json';
+import { isPlainObject, textOf } from '../../json';
 import { followLinks, type GraphEdge, type GraphNode, targetsOf } from '../canvasGraph';
 import { isSetBack, nodeHasResult } from '../nodes/kinds';
 import type { OrderOfMaking } from '../nodes/orderOfMaking';
 import { addressOf, hasChanged, hasTaken, type MadeFrom, type Maker, type Sources } from './madeFrom';
+
+/**
+ * By the job that has made a medium: the addresses that it was made from, and that hold other files since, as a picture does
+ * that was retouched under its own name.
+ */
+export type RetouchedMedia = Readonly<Record<string, readonly string[]>>;
 
 export interface Outdated {
   /** The media that are older than their own words or pictures, or that somebody has set back. */
@@ -16,6 +22,7 @@ export function findOutdated(
   nodes: readonly GraphNode[],
   sources: ReadonlyMap<string, Sources>,
   { closing }: OrderOfMaking,
+  retouched: RetouchedMedia = {},
 ): Outdated {
   const changed: string[] = [];
   const uses: GraphEdge[] = [];
@@ -28,12 +35,20 @@ export function findOutdated(
     if (!isPlainObject(data.madeFrom)) continue;
     const closers = makers.filter((maker) => closing.get(id)?.has(maker.node.id));
     const old = withoutMakers(data.madeFrom, closers);
-    if (!isUnwanted && from && hasChanged(type, old, withoutMakers(from, closers))) changed.push(id);
+    const now = from && withoutMakers(from, closers);
+    const others = retouched[textOf(data.madeBy) ?? ''] ?? [];
+    if (!isUnwanted && now && (hasChanged(type, old, now) || shares(old, now, others))) changed.push(id);
     // What was linked later has no part in it.
     const taken = makers.filter((maker) => hasTaken(old, maker));
     uses.push(...taken.map((maker) => ({ source: maker.node.id, target: id })));
   }
   return { changed: new Set(changed), all: followLinks(changed, targetsOf(uses)) };
+}
+
+/** Whether a medium was made from one of these, and would be again. */
+function shares({ pictures: before = [] }: MadeFrom, { pictures = [] }: MadeFrom, urls: readonly string[]) {
+  const isIn = (list: readonly string[], url: string) => list.some((picture) => addressOf(picture) === url);
+  return urls.some((url) => isIn(before, url) && isIn(pictures, url));
 }
 
 function withoutMakers(from: MadeFrom, makers: readonly Maker[]): MadeFrom {

@@ -7,7 +7,7 @@ import { orderOfMaking } from '../nodes/orderOfMaking';
 import { nodeDisplayLabel } from '../nodes/readNodes';
 import { readCastPictures } from './castPictures';
 import { findAwaitedMedia, findFilmNodes } from './film';
-import { findOutdated } from './findOutdated';
+import { findOutdated, type RetouchedMedia } from './findOutdated';
 import { readGraph, type WholeGraph } from './MediaGraph';
 import { hasTaken, type MadeFrom, sourcesIn } from './madeFrom';
 import { findUnused } from './unused';
@@ -18,6 +18,7 @@ export interface MediaFacts {
   cast?: Cast;
   /** By node. */
   heldUp?: HeldUpNodes;
+  retouched?: RetouchedMedia;
 }
 
 export type HeldUpNodes = Readonly<Record<string, HeldUp>>;
@@ -64,13 +65,16 @@ export type MediaReading = ReadonlyMap<string, Medium>;
  * How the media of a canvas stand: whoever shows, counts or orders them asks here. What takes longer than the states is
  * found out when somebody asks for it.
  */
-export function readMediaState(canvas: RawGraph, { cast, heldUp = {} }: MediaFacts = {}): MediaReading {
+export function readMediaState(
+  canvas: RawGraph,
+  { cast, heldUp = {}, retouched }: MediaFacts = {},
+): MediaReading {
   const graph = readGraph(canvas);
   const nodes = graph.nodes.filter(({ type }) => isAiNodeType(type));
   const sources = new Map(nodes.map((node) => [node.id, sourcesIn(graph, node)]));
   const makersOf = (id: string) => (sources.get(id)?.makers ?? []).map(({ node }) => node);
   const order = orderOfMaking(sources.keys(), (id) => makersOf(id).map((maker) => maker.id));
-  const outdated = findOutdated(nodes, sources, order);
+  const outdated = findOutdated(nodes, sources, order, retouched);
   const unused = findUnused(graph);
   const isOfFilm = lazily(() => findFilmNodes(graph));
   const isAwaited = lazily(() => findAwaitedMedia(graph));

@@ -16,7 +16,11 @@ CREATE TABLE IF NOT EXISTS workflow_run_index (
 
 /** The workflow runs that the program has started, with their plans. */
 export class WorkflowIndexService implements WorkflowIndex {
-  constructor(private readonly database: Database) {
+  constructor(
+    private readonly database: Database,
+    /** Hears of each project whose runs begin, wait or end. */
+    private readonly changed: (projectId: string) => void = () => {},
+  ) {
     database.script(TABLE);
   }
 
@@ -27,6 +31,7 @@ export class WorkflowIndexService implements WorkflowIndex {
             VALUES (?, ?, ?, ?, ?, ?, ?)`,
       args: [id, workflowId, projectId, status, plan, createdAt, updatedAt],
     });
+    this.changed(projectId);
   }
 
   /** A cancelled run stays cancelled, whatever its end still brings. */
@@ -35,6 +40,8 @@ export class WorkflowIndexService implements WorkflowIndex {
       sql: "UPDATE workflow_run_index SET status = ?, updated_at = ? WHERE id = ? AND status <> 'canceled'",
       args: [status, Date.now(), runId],
     });
+    const entry = this.getById(runId);
+    if (entry) this.changed(entry.projectId);
   }
 
   getById(runId: string): WorkflowRunIndexEntry | undefined {
@@ -49,6 +56,12 @@ export class WorkflowIndexService implements WorkflowIndex {
   /** The runs of all projects that have not come to an end. */
   listUnfinished(): WorkflowRunIndexEntry[] {
     return this.read("status IN ('running', 'suspended')");
+  }
+
+  /** The projects for which a run is at work. */
+  listProjectsAtWork(): string[] {
+    const sql = "SELECT DISTINCT project_id FROM workflow_run_index WHERE status = 'running'";
+    return this.database.execute({ sql }).rows.map(({ project_id }) => String(project_id));
   }
 
   private read(condition: string, ...args: string[]): WorkflowRunIndexEntry[] {

@@ -49,6 +49,10 @@ export interface WorkflowRunServices {
   database: Database;
   chat: Pick<ChatService, 'workflowMessages' | 'sessions'>;
   send?: typeof sendToAllWindows;
+  /** Hears of each project whose runs begin, wait or end. */
+  onChange?(projectId: string): void;
+  /** Hears how a run has ended by itself. */
+  onEnd?(projectId: string, outcome: 'completed' | 'failed'): void;
 }
 
 /** The workflow runs of all projects: how they start, wait, go on and end. */
@@ -58,9 +62,10 @@ export class WorkflowRuns {
   private removeHooks: (() => void)[] = [];
 
   constructor(private readonly services: WorkflowRunServices) {
-    const { database, chat, send = sendToAllWindows } = services;
-    this.index = new WorkflowIndexService(database);
-    this.relays = new WorkflowRelays({ workflowMessages: chat.workflowMessages, index: this.index, send });
+    const { database, chat, send = sendToAllWindows, onChange, onEnd } = services;
+    const { workflowMessages } = chat;
+    this.index = new WorkflowIndexService(database, onChange);
+    this.relays = new WorkflowRelays({ workflowMessages, index: this.index, send, onEnd });
   }
 
   /**

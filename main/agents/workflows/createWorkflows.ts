@@ -20,6 +20,8 @@ export interface Workflows {
   tools: Record<WorkflowToolId, AgentTool>;
   /** The last changed first. Fails before `start`. */
   list(projectId: string): Promise<WorkflowRunSummary[]>;
+  /** The projects for which a run is at work. */
+  listProjectsAtWork(): string[];
   /** Call it once the agents and the chats are there. */
   start(services: WorkflowRunServices): Promise<WorkflowRuns>;
 }
@@ -34,6 +36,7 @@ export function createWorkflows(): Workflows {
   const list = async (projectId: string) => runs().list(projectId);
   return {
     list,
+    listProjectsAtWork: () => started?.index.listProjectsAtWork() ?? [],
     definitions: [createPlanWorkflow(), createGenerateWorkflow(), createArticleWorkflow()],
     tools: {
       [TOOL_IDS.dispatchWorkflow]: createDispatchWorkflowTool(async (plan, options) =>

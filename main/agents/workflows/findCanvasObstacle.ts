@@ -17,9 +17,9 @@ export async function findCanvasObstacle(place: Place): Promise<string | undefin
 
 /** Why a run would make nothing and cut nothing; nothing when it would. Even so it would ask its agents, who are paid. */
 export async function findNothingToDo(place: Place): Promise<string | undefined> {
-  const { step, media } = await readFilmState(place);
+  const { step, media, needsNoMedia } = await readFilmState(place);
   if (mediaToMake(media) > 0 || step === 'behind') return undefined;
-  if (step === 'none' && hasMedia(media)) return undefined;
+  if (step === 'none' && (needsNoMedia || hasMedia(media))) return undefined;
   const left = describeLeft(media.left, { translate: translateMain, language: mainLanguage() });
   return [translateMain('chatRuns.nothingToMake'), ...left].join('\n');
 }

@@ -15,16 +15,10 @@ import { isForSettings } from '../../../common/chat';
 import { nextGeneration } from '../../../common/compositions';
 import { textOf } from '../../../common/json';
 import { belongsTo, type Place, placeFields } from '../../../common/project';
-import {
-  explainTaskError,
-  isTaskOfNode,
-  isTerminalStatus,
-  type TaskStatus,
-  UNFINISHED,
-} from '../../../common/tasks';
+import { explainTaskError, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
 import { quoteNames } from '../../../common/text';
 import { readRegularText } from '../../../platform/files';
-import { readMediaFacts, tellNodeOfEnd } from '../../canvas';
+import { findNodesAtWork, readMediaFacts, tellNodeOfEnd } from '../../canvas';
 import { readFilmState } from '../../compositions';
 import { changeCanvasNode } from '../../projects';
 import { explainFailure, mainLanguage, translateMain } from '../../requests';
@@ -97,12 +91,11 @@ function listMade(place: Place, since: number, nodeId?: string): ReadonlySet<str
  */
 async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
   const { projectId } = place;
-  const lastJobOf = (nodeId: string, status?: readonly TaskStatus[]) =>
+  const lastJobOf = (nodeId: string) =>
     taskQueueService
-      .getQueue({ projectId, nodeId, status })
+      .getQueue({ projectId, nodeId })
       .findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
-  const isUnderWay = (nodeId: string) => !taskQueueService.isOpen || !!lastJobOf(nodeId, UNFINISHED);
-  const free = (node: CanvasNode) => settleGenerating([node], isUnderWay)[0];
+  const free = (node: CanvasNode) => settleGenerating([node], findNodesAtWork(place))[0];
   for (const node of await readNodes(output)) {
     if (free(node) === node) continue;
     // It may have missed the end of its last job, and must not forget that this may be paid for.

@@ -44,6 +44,8 @@ let studio: Studio;
 let chat: ChatService;
 let runs: WorkflowRuns;
 let told: WorkflowTaskEvent[] = [];
+/** What badges and notices hear of each project: that a run is at work or not, and how it ended. */
+const heard: [string, string][] = [];
 let stop = async () => {};
 
 beforeAll(async () => {
@@ -90,7 +92,12 @@ async function open() {
   const send = (channel: string, payload: unknown) => {
     if (channel === 'workflow:onTaskUpdate') told.push(payload as WorkflowTaskEvent);
   };
-  runs = await workflows.start({ runtime, database, chat, send });
+  runs = await workflows.start({
+    ...{ runtime, database, chat, send },
+    onChange: (projectId) =>
+      heard.push([projectId, workflows.listProjectsAtWork().includes(projectId) ? 'at work' : 'at rest']),
+    onEnd: (projectId, outcome) => heard.push([projectId, outcome]),
+  });
   registerWorkflowHandlers(runs);
   const stopQueue = await taskQueueService.init(database);
   stop = async () => {
@@ -503,6 +510,9 @@ test('when every job failed the run fails, and a resumed one orders only what is
   expect(await ask('workflow:resume', started.success ? started.runId : '')).toEqual({ success: true });
   await status('again', 'completed');
   expect(paints().slice(before).sort()).toEqual(['blue', 'blue', 'red', 'red']);
+  await expect
+    .poll(() => heard.flatMap(([projectId, news]) => (projectId === 'again' ? news : [])))
+    .toEqual(['at work', 'at rest', 'failed', 'at work', 'at rest', 'completed']);
   expect(nodesOf('again', canvas)).toMatchObject({ red: { status: 'done' }, blue: { status: 'error' } });
   // Its agents look for the files from the project's root.
   const asked = doubles.gateway.seen({ body: 'projectId: again' });

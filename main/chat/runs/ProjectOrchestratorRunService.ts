@@ -48,6 +48,8 @@ export interface RunQueueServices {
   /** Takes a run out of storage without an answer. */
   giveUp(runId: string): Promise<unknown>;
   getMediaTaskCount?(projectId: string): number;
+  /** The projects for which a workflow makes something now. */
+  listProjectsAtWork?(): string[];
 }
 
 interface Run {
@@ -347,6 +349,7 @@ export class ProjectOrchestratorRunService {
       phase: phaseOf(bucket),
       queueLength: queue.length,
       activeMediaTaskCount: this.services.getMediaTaskCount?.(projectId) ?? 0,
+      ...(this.services.listProjectsAtWork?.().includes(projectId) && { hasWorkflowAtWork: true }),
       activeStreamId: activeRun?.streamId,
       activeRunId: activeRun?.live?.runId,
       activeAssistantMessageId: activeRun?.assistantMessageId,
@@ -358,7 +361,7 @@ export class ProjectOrchestratorRunService {
   }
 
   getKnownProjectIds(): string[] {
-    return [...this.buckets.keys()];
+    return [...new Set([...this.buckets.keys(), ...(this.services.listProjectsAtWork?.() ?? [])])];
   }
 
   getSyncPayload(projectId: string): ProjectRunSyncPayload | null {

@@ -15,7 +15,11 @@ export function notifyOrchestratorAwaitingUser(projectId: string): Promise<void>
   return notify(projectId, 'notification.orchestratorAwaiting');
 }
 
-export function notifyOrchestratorRunFinished({ projectId, outcome }: RunFinishedEvent): Promise<void> {
+/** Also for the end of a workflow: to the user both are work that he has given away. */
+export function notifyOrchestratorRunFinished({
+  projectId,
+  outcome,
+}: Pick<RunFinishedEvent, 'projectId' | 'outcome'>): Promise<void> {
   return notify(projectId, ENDINGS[outcome]);
 }
 

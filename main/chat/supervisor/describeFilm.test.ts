@@ -2,7 +2,7 @@ import { utimesSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { WorkflowRunSummary } from '../../../common/workflow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { describeNextPress } from './describeFilm';
+import { describeFilm, describeNextPress } from './describeFilm';
 
 const node = (id: string, data: object) => ({
   ...{ id, type: 'aiVideo', position: { x: 0, y: 0 } },
@@ -34,6 +34,18 @@ const run = (status: string, errors: string[]) =>
   }) as WorkflowRunSummary;
 const tell = (...runs: WorkflowRunSummary[]) =>
   describeNextPress({ projectId: 'p', listRuns: async () => runs });
+
+test('of a film without shots the director knows its cut, and whether a film shows it', async () => {
+  const tellFilm = () => describeFilm({ projectId: 'p', listRuns: async () => [] });
+  expect(await tellFilm()).toBeUndefined();
+  const page = '<div data-composition-id="a" data-duration="12" data-width="2" data-height="2"></div>';
+  utimesSync(putFile('p', 'index.html', page), 10, 10);
+  expect(await tellFilm()).toMatch(/^剪好的影片长 12 秒。影片已剪好，最新的成片还没有渲染/);
+  utimesSync(putFile('p', 'exports/final.mp4'), 20, 20);
+  expect(await tellFilm()).toBe('剪好的影片长 12 秒。成片已是最新。');
+  putFile('p', 'index.html', page.replace('><', '><video src="assets/videos/gone.mp4"></video><'));
+  expect(await tellFilm()).toContain('gone.mp4');
+});
 
 test('the director knows all that stands between a canvas and its film', async () => {
   putCanvas([node('fog', {}), node('blank', { prompt: '' })]);

@@ -1,10 +1,10 @@
 import { collectStoryboardShots, describeLeft, readOpenCanvas } from '../../../common/canvas';
 import { type FilmState, nextGeneration } from '../../../common/compositions';
-import { belongsTo } from '../../../common/project';
-import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
+import { belongsTo, type Place } from '../../../common/project';
+import { findLastFailure, GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
 import { readTextIfThere } from '../../../platform/files';
-import { hasEditorAtWork, readCut, readFilmState } from '../../compositions';
-import { fileOf, findPlace } from '../../projects';
+import { hasEditorAtWork, isFilmCurrent, listMissingMedia, readCut, readFilmState } from '../../compositions';
+import { fileOf, findPlace, folderOf } from '../../projects';
 import { mainLanguage, translateMain } from '../../requests';
 
 const MOST_SHOTS = 40;
@@ -18,15 +18,37 @@ export interface FilmScope {
   listRuns(): Promise<WorkflowRunSummary[]>;
 }
 
-/** The shots as they stand and how near the film is, so that "the last shot" and "shorter" mean something. */
+/**
+ * The shots as they stand and how near the film is, so that "the last shot" and "shorter" mean something. A film may have a
+ * cut and no shots: then it is made of the user's own media, or what lies on the canvas was wished for one by one, and has
+ * buttons of its own.
+ */
 export async function describeFilm(scope: FilmScope): Promise<string | undefined> {
   const { projectId, episodeId } = scope;
-  const shots = await describeShots(projectId, episodeId, GLANCE);
-  if (!shots) return undefined;
-  const cut = await readCut(await findPlace(projectId, episodeId));
-  const state = [cut && `剪好的影片长 ${round(cut.seconds)} 秒。`, await describeNextPress(scope)];
+  const place = await findPlace(projectId, episodeId);
+  const [shots, cut] = [await describeShots(projectId, episodeId, GLANCE), await readCut(place)];
+  if (!shots && !cut) return undefined;
+  const next = shots ? await describeNextPress(scope) : await describeCut(place);
+  const state = [cut && `剪好的影片长 ${round(cut.seconds)} 秒。`, next];
   return [shots, state.filter(Boolean).join('')].filter(Boolean).join('\n');
 }
+
+async function describeCut(place: Place): Promise<string> {
+  if (hasEditorAtWork(place)) return EDITOR_AT_WORK;
+  const lost = await listMissingMedia(place);
+  if (lost.length > 0) return tellLostFiles(lost);
+  return tellCut((await isFilmCurrent(folderOf(place))) ? 'film' : 'cut');
+}
+
+const EDITOR_AT_WORK = '剪辑师正在把新素材剪进影片：要改剪辑，等他做完再委派 videoEditor。';
+
+const tellLostFiles = (names: readonly string[]) =>
+  `影片用到的这些文件不存在，无法渲染：${names.join('、')}。接着委派 videoEditor 换掉或去掉。`;
+
+const tellCut = (step: 'cut' | 'film') =>
+  step === 'film'
+    ? '成片已是最新。'
+    : `影片已剪好，最新的成片还没有渲染：用户点击“${translateMain('pipeline.renderFilm')}”就会做好。`;
 
 /** A line for each shot of the canvas. "The third one" is not always S03. */
 export async function describeShots(
@@ -56,20 +78,20 @@ export async function describeNextPress({
   listRuns,
 }: FilmScope): Promise<string | undefined> {
   const place = await findPlace(projectId, episodeId);
-  if (hasEditorAtWork(place)) return '剪辑师正在把新素材剪进影片：要改剪辑，等他做完再委派 videoEditor。';
+  if (hasEditorAtWork(place)) return EDITOR_AT_WORK;
   const film = await readFilmState(place);
   const left = describeLeft(film.media.left, { translate: translateMain, language: mainLanguage() });
   const runs = (await listRuns().catch(() => [])).filter(
     ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
   );
-  const failure = findLastFailure(runs);
+  const failure = findLastFailure(runs, place);
   const notes = [
     describeStep(
       film,
       runs.some(({ status }) => status === 'running'),
     ),
     left.length > 0 && `影片里还缺、“生成”也不会做的素材：${left.join('；')}。`,
-    failure && `上一次生成失败了：${failure}`,
+    failure && `上一次生成失败了：${failure.join('；') || '原因不明'}`,
   ];
   return notes.filter(Boolean).join('') || undefined;
 }
@@ -91,19 +113,14 @@ function describeStep(film: FilmState, isRunning: boolean): string | undefined {
   }
   switch (film.step) {
     case 'behind':
+      if (film.lostFiles?.length) return tellLostFiles(film.lostFiles);
       return '没有素材要生成，但画布的改动还没有剪进影片：接着委派 videoEditor 剪进去。';
     case 'cut':
-      return `影片已剪好，最新的成片还没有渲染：用户点击“${translateMain('pipeline.renderFilm')}”就会做好。`;
     case 'film':
-      return '成片已是最新。';
+      return tellCut(film.step);
     case 'none':
       return undefined;
   }
-}
-
-/** Why the last run for the film has failed; nothing when it has not. The last changed comes first. */
-function findLastFailure([last]: readonly WorkflowRunSummary[]): string | undefined {
-  return last?.status === 'failed' ? last.errors?.join('；') || '原因不明' : undefined;
 }
 
 const round = (seconds: number) => Math.round(seconds * 10) / 10;

@@ -42,6 +42,8 @@ interface RelayServices {
   workflowMessages: WorkflowMessages;
   index: Pick<WorkflowIndex, 'updateStatus'>;
   send: typeof sendToAllWindows;
+  /** Hears how a run has ended by itself. */
+  onEnd?(projectId: string, outcome: 'completed' | 'failed'): void;
 }
 
 /** Shows workflow runs to the user: a message for each step in the chat of its stage, and an event for each change. */
@@ -157,6 +159,7 @@ export class WorkflowRelays {
     }
     const end = error === undefined ? 'completed' : 'failed';
     this.tell(relay.runId, WHOLE_WORKFLOW, WHOLE_WORKFLOW, end, end, error);
+    if (status === 'completed' || status === 'failed') this.services.onEnd?.(relay.plan.projectId, status);
   }
 
   private tell(

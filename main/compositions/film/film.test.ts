@@ -88,6 +88,52 @@ test.each<[string, () => void, string]>([
   expect(await step()).toBe(expected);
 });
 
+test('a film whose shots are charts, or the clips of the user, needs no media', async () => {
+  const clip = { id: 'clip', type: 'video', data: { videoUrl: 'asset://p/videos/a.mp4' } };
+  const put = (...shotTypes: string[]) => {
+    const shots = shotTypes.map((shotType, at) => ({ id: `s${at + 1}`, shotType }));
+    const edges = [{ id: 'e', source: 'board', target: 'clip', sourceHandle: 'shot-s1' }];
+    const nodes = [{ id: 'board', type: 'storyboard', data: { shots } }, clip];
+    putFile('p', 'canvas.json', JSON.stringify({ nodes, edges }));
+  };
+  put('A-roll', 'Graphic');
+  expect(await readFilmState(place)).toMatchObject({ needsNoMedia: true });
+  put('A-roll', 'Graphic', 'A-roll');
+  expect(await readFilmState(place)).not.toHaveProperty('needsNoMedia');
+});
+
+test('a medium that another machine makes, or an older file speaks of, is not made here', async () => {
+  vi.spyOn(taskQueueService, 'isOpen', 'get').mockReturnValue(true);
+  const queue = vi.spyOn(taskQueueService, 'getQueue').mockReturnValue([]);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const put = (data: object) => {
+    const film = {
+      id: 'c',
+      type: 'aiVideo',
+      data: { prompt: 'rain', model: 'm', status: 'generating', ...data },
+    };
+    putFile('p', 'canvas.json', JSON.stringify({ nodes: [film], edges: [] }));
+  };
+  const media = async () => (await readFilmState(place)).media;
+  put({});
+  expect(await media()).toMatchObject({ generating: 0, missing: 1 });
+  put({ orderedFrom: { words: 'rain' } });
+  expect(await media()).toMatchObject({ generating: 0, missing: 0, left: [{ id: 'c', why: 'unanswered' }] });
+  queue.mockReturnValue([{ status: 'running', args: { projectId: 'p', nodeId: 'c' } }] as never);
+  expect(await media()).toMatchObject({ generating: 1, left: [] });
+});
+
+test('a film of an earlier version is old once a medium of its page is newer', async () => {
+  rmSync(join(workspace, 'exports/.made-from.json'));
+  for (const name of ['index.html', 'assets/videos/a.mp4', 'assets/videos/b.mp4']) {
+    utimesSync(join(workspace, name), 1, 1);
+  }
+  utimesSync(join(workspace, 'exports/final.mp4'), 10, 10);
+  expect(await step()).toBe('film');
+  utimesSync(join(workspace, 'assets/videos/a.mp4'), 20, 20);
+  expect(await step()).toBe('cut');
+});
+
 test('a new medium is offered to the editor once; what he leaves out stays out', async () => {
   putFile('p', 'assets/videos/c.mp4', 'rain');
   putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');

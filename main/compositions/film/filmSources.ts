@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import { assetTypeOfFile } from '../../../common/assets';
 import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
 import { filesOfFilm } from '../../../platform/compositor';
@@ -14,6 +16,8 @@ export interface FilmSources {
   files: string[];
   /** Addresses of films and sounds that the page names and nobody has. */
   missing: string[];
+  /** When the last of its media was written, in milliseconds. */
+  mediaAt: number;
 }
 
 export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 24);
@@ -22,7 +26,17 @@ export const hashOf = (text: string) => createHash('sha256').update(text).digest
 export async function readFilmSources(workspace: string): Promise<FilmSources> {
   const { page, files, missing } = await filesOfFilm(workspace);
   const prints = await Promise.all(files.map((file) => fingerprintOf(file).catch(() => 'missing')));
-  return { text: page, page: hashOf(page), files: prints.sort(), missing };
+  // Fonts are put there by the program itself.
+  const times = await Promise.all(files.filter(assetTypeOfFile).map(timeOf));
+  return { text: page, page: hashOf(page), files: prints.sort(), missing, mediaAt: Math.max(0, ...times) };
+}
+
+/** 0 for what is not there. */
+export async function timeOf(file: string): Promise<number> {
+  return stat(file).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
 }
 
 /** The names of the films and sounds that the page of a place asks for in vain. */

@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type Canvas,
@@ -18,6 +18,7 @@ import {
   nodeDisplayLabel,
   readFilmPress,
   readMediaState,
+  targetsOfShots,
 } from '../../../common/canvas';
 import {
   type FilmState,
@@ -26,20 +27,22 @@ import {
   isUntouchedComposition,
 } from '../../../common/compositions';
 import { isSame, ownValue, textOf } from '../../../common/json';
+import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
 import { fingerprintOf } from '../../../platform/files';
-import { readAgentWords, readMediaFacts } from '../../canvas';
+import { readAgentWords, readMediaFacts, withoutLostJobs } from '../../canvas';
 import { lengthOf } from '../../media';
 import {
   fileOf,
   folderOf,
+  isGraphic,
   readCanvasIn,
   readProjectTypeAndAspectRatio,
   resolveAssetUrlToPath,
 } from '../../projects';
 import { reframeTemplate } from '../workspace/compositionTemplate';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
-import { type FilmSources, hashOf, readFilmSources } from './filmSources';
+import { type FilmSources, hashOf, readFilmSources, timeOf } from './filmSources';
 import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
 
 /**
@@ -47,16 +50,38 @@ import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
  * the media than their words and pictures. Cards, bar, preview and agents' tools all ask here.
  */
 export async function readFilmState(place: Place): Promise<FilmState> {
-  const canvas = await readCanvasIn(folderOf(place));
+  const canvas = withoutLostJobs(place, await readCanvasIn(folderOf(place)));
   const facts = await readMediaFacts(place, canvas);
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
+  const workspace = folderOf(place);
+  const sources = await readFilmSources(workspace).catch(() => undefined);
+  const step = await findStep(workspace, canvas, sources);
   return {
-    step: await findStep(folderOf(place), canvas),
+    step,
+    ...(step !== 'none' && { cutAt: await timeOf(join(workspace, COMPOSITION_FILE)) }),
+    ...(step !== 'none' && sources?.missing.length && { lostFiles: sources.missing.map(baseNameOf) }),
     hasShots: hasShots(canvas),
+    ...(showsOwnThings(canvas) && { needsNoMedia: true }),
     media: countMedia(readMediaState(canvas, facts), canvas),
     heldUp: facts.heldUp ?? {},
+    retouched: facts.retouched,
     bareShots: findBareShots(canvas, planned),
   };
+}
+
+/** Whether each shot is drawn by the film's page, or has a film of the user's own. */
+function showsOwnThings({ nodes, edges }: Canvas): boolean {
+  const films = new Set(
+    nodes.flatMap(({ id, type, data }) => (type === 'video' && data.videoUrl ? [id] : [])),
+  );
+  const targetsOfShot = targetsOfShots(edges);
+  const shots = nodes.flatMap((board) =>
+    collectStoryboardShots(board).map(
+      ({ id, shotType }) =>
+        isGraphic(shotType) || targetsOfShot(board.id, id).some((target) => films.has(target)),
+    ),
+  );
+  return shots.length > 0 && shots.every(Boolean);
 }
 
 /** Whether the newest film of a workspace shows its page as it stands. */
@@ -104,8 +129,7 @@ export async function readCutTime(place: Place): Promise<number | undefined> {
   return (await readMadeFrom(folderOf(place))).cut?.at;
 }
 
-async function findStep(workspace: string, canvas: Canvas): Promise<FilmStep> {
-  const sources = await readFilmSources(workspace).catch(() => undefined);
+async function findStep(workspace: string, canvas: Canvas, sources?: FilmSources): Promise<FilmStep> {
   if (!sources || isUntouchedComposition(sources.text)) return 'none';
   // It can't be rendered.
   if (sources.missing.length > 0) return 'behind';
@@ -207,7 +231,7 @@ async function showsPage(workspace: string, sources: FilmSources, { film }: Made
   const print = await fingerprintOf(newest.path).catch(() => undefined);
   if (film && film.film === print) return film.page === sources.page && isSame(film.files, sources.files);
   // Rendered by an earlier version, or by other means.
-  return newest.time >= (await timeOf(join(workspace, COMPOSITION_FILE)));
+  return newest.time >= Math.max(sources.mediaAt, await timeOf(join(workspace, COMPOSITION_FILE)));
 }
 
 async function findNewestFilm(workspace: string): Promise<{ path: string; time: number } | undefined> {
@@ -217,14 +241,6 @@ async function findNewestFilm(workspace: string): Promise<{ path: string; time: 
     names.map(async (name) => ({ path: join(folder, name), time: await timeOf(join(folder, name)) })),
   );
   return films.sort((one, other) => other.time - one.time)[0];
-}
-
-/** 0 for what is not there. */
-async function timeOf(file: string): Promise<number> {
-  return stat(file).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => 0,
-  );
 }
 
 /** The user's own films that belong to that of the canvas. */

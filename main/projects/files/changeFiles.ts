@@ -33,13 +33,31 @@ import { textOfBytes } from './textOfBytes';
 
 const CANVAS_SAVE_SILENCE_MS = 600;
 
+let prepareCanvases: (projectId: string) => Promise<void> = async () => {};
+
+/** `ready` comes before whoever changes a canvas of a project, or opens one to do so, under their lock. */
+export function beforeCanvasChanges(ready: typeof prepareCanvases): void {
+  prepareCanvases = ready;
+}
+
+const prepare = (projectId: string) =>
+  prepareCanvases(projectId).catch((error) => console.error('[canvas] Not prepared:', error));
+
+const lockOf = (projectId: string) => `canvas:${projectId}`;
+
+/** For a window: what it changes later it compares with what it reads now. */
+export function readCanvasToChange<Result>(projectId: string, read: () => Promise<Result>): Promise<Result> {
+  return withKeyedLock(lockOf(projectId), () => prepare(projectId)).then(read);
+}
+
 /**
  * Who reads canvas.json to change it, or writes it, does so under this lock. One for all episodes of a project.
  * The windows hear of the change, even right after a save of their own: else their next save would undo it.
  */
 export function withCanvasLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
-  return withKeyedLock(`canvas:${projectId}`, () => {
+  return withKeyedLock(lockOf(projectId), async () => {
     fileWatcher.suppressChange(projectId, 0);
+    await prepare(projectId);
     return work();
   });
 }

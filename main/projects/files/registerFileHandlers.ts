@@ -9,7 +9,15 @@ import { getAppDir } from '../../folders';
 import { answer, registerIpcHandler } from '../../requests';
 import { LeadsOut, resolveInWorkspace, resolveSafePath } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
-import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
+import {
+  deleteFile,
+  moveFile,
+  readCanvasToChange,
+  removeFile,
+  renameFile,
+  resolveRequestedPath,
+  saveFile,
+} from './changeFiles';
 import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
 import { textOfBytes } from './textOfBytes';
 
@@ -116,7 +124,11 @@ async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; co
   // The user may be shown any place; only reading one asks for a project's file.
   const path = request.reveal && !request.projectId ? request.path : await resolveRequestedPath(request);
   if (request.resolveOnly) return { path, content: '' };
-  if (!request.reveal) return { path, content: await readText(path) };
+  if (!request.reveal) {
+    const read = async () => ({ path, content: await readText(path) });
+    const isCanvas = request.projectId && baseNameOf(path) === 'canvas.json';
+    return isCanvas ? readCanvasToChange(request.projectId!, read) : read();
+  }
   if (request.projectId) await assertProjectFolder(request.projectId);
   await reveal(path, ['', '.'].includes(request.path));
   return { path, content: '' };

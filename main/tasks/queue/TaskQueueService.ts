@@ -160,6 +160,11 @@ export class TaskQueueService {
     await Promise.all(tellings.map(([telling]) => telling));
   }
 
+  /** The tasks that have ended, and whose nodes hear of it in a moment. */
+  get tasksBeingTold(): BackgroundTask[] {
+    return [...this.tellings.values()];
+  }
+
   /** What subscribers are still to be told. */
   get untold(): TaskQueueUpdate {
     return this.updates.next;

@@ -3,6 +3,7 @@ import type { TaskType } from '../../../common/tasks';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { enqueueForNode, resumeForNode } from './enqueueForNode';
+import { listNodesBeingOrdered } from './nodesBeingOrdered';
 import type { TaskPollResult } from './TaskHandler';
 import { taskQueueService } from './TaskQueueService';
 
@@ -45,6 +46,17 @@ test('a picture under way holds up the next one for its node, and none of anothe
   for (const id of ['ep-001', 'ep-002', 'ep-001']) answers.push(await order(id, 'generate-image'));
   expect(taskQueueService.getQueue().map(({ id }) => id)).toEqual(answers.slice(0, 2));
   expect(answers[2]).toMatch('已有进行中');
+});
+
+test('a node is known as being ordered while its order is made ready', async () => {
+  const node = { projectId: 'series', nodeId: 'slow', episodeId: 'ep-001' };
+  let seen: unknown;
+  const makeArgs = async () => {
+    seen = listNodesBeingOrdered('series');
+    throw new Error('No upload');
+  };
+  await expect(enqueueForNode('generate-video', node, makeArgs)).rejects.toThrow('No upload');
+  expect([seen, listNodesBeingOrdered('series')]).toEqual([[node], []]);
 });
 
 test('a tool window that asks for what is being made gets that task', async () => {

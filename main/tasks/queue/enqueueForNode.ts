@@ -14,6 +14,7 @@ import {
 import { fingerprintOf, withKeyedLock } from '../../../platform/files';
 import { findPlace, resolveAssetUrlToPath } from '../../projects';
 import { isSameWish } from './isSameWish';
+import { whileOrdering } from './nodesBeingOrdered';
 import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
@@ -35,11 +36,20 @@ interface OrderingNode {
  * task. The task keeps the episode for which it was ordered, whichever is open at its end; throws for one that the series
  * does not have.
  */
-export async function enqueueForNode(
+export function enqueueForNode(
   type: TaskType,
   node: OrderingNode,
   makeArgs: () => TaskArgs | Promise<TaskArgs>,
   options: EnqueueOptions = {},
+): Promise<EnqueueAnswer> {
+  return whileOrdering(node, () => orderOnce(type, node, makeArgs, options));
+}
+
+async function orderOnce(
+  type: TaskType,
+  node: OrderingNode,
+  makeArgs: () => TaskArgs | Promise<TaskArgs>,
+  options: EnqueueOptions,
 ): Promise<EnqueueAnswer> {
   const { projectId, nodeId, batchId, newEachTime } = node;
   // What is made for no node may belong to the whole series. Under a lock, since two requests keep their order.

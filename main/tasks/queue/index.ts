@@ -6,6 +6,7 @@ export {
   resumeForNode,
 } from './enqueueForNode';
 export { isLostAnswer, isPassingStatus, LostAnswer, ServiceLocked } from './isLostAnswer';
+export { listNodesBeingOrdered, whileOrdering } from './nodesBeingOrdered';
 export { isTooEarly } from './PaidOrder';
 export type { TaskQueueUpdate } from './QueueUpdates';
 export {

@@ -13,7 +13,7 @@ import {
 import { withKeyedLock } from '../../../platform/files';
 import { readProjectIfNotDeleted } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
-import { enqueueForNode, taskQueueService } from '../queue';
+import { enqueueForNode, listNodesBeingOrdered, taskQueueService } from '../queue';
 import { broadcastMediaTaskQueue } from './broadcasts';
 import { followQueue } from './followQueue';
 import { registerQueueRequests } from './registerQueueRequests';
@@ -39,7 +39,12 @@ function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:g
     .filter((item) => projectId === undefined || item.projectId === projectId)
     .sort((first, second) => second.createdAt - first.createdAt)
     .filter((item) => status.length === 0 || status.includes(item.status));
-  return { success: true, tasks: tasks.slice(offset, limit === undefined ? undefined : offset + limit) };
+  const ordering = listNodesBeingOrdered(projectId);
+  return {
+    success: true,
+    tasks: tasks.slice(offset, limit === undefined ? undefined : offset + limit),
+    ...(ordering.length > 0 && { ordering }),
+  };
 }
 
 /**

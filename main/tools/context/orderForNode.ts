@@ -2,6 +2,7 @@ import {
   type AiNodeType,
   type Canvas,
   type CanvasNode,
+  isOrderedElsewhere,
   isSetBack,
   makeNodeOrder,
   type NodeOrder,
@@ -31,7 +32,7 @@ import { changeCanvasNode, locateCanvas, readProjectTypeAndAspectRatio } from '.
 import { mainLanguage, translateMain } from '../../requests';
 import { readCast } from '../../series';
 import { getModelSettings, modelService } from '../../settings';
-import { type EnqueueAnswer, type EnqueueOptions, taskQueueService } from '../../tasks';
+import { type EnqueueAnswer, type EnqueueOptions, taskQueueService, whileOrdering } from '../../tasks';
 
 type Enqueue<Channel extends NodeOrderChannel> = (
   request: NodeOrderRequests[Channel],
@@ -78,14 +79,18 @@ export async function orderForNode(
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
   }
   // Who sets a node back wants it made again. One that kept its older medium shows no failure.
-  if (node && !isSetBack(node)) refuseSecondPayment(place);
+  if (node && !isSetBack(node)) refuseSecondPayment(place, node);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
   if (node) keepOwnSources(order, canvas, node);
   await review?.(order, completed);
+  const placing = () => placeOrder(place, order, { ...step, lookedAt });
+  return { taskId: await whileOrdering(place, placing), order };
+}
+
+async function placeOrder(place: OrderPlace, order: NodeOrder, options: EnqueueOptions): Promise<string> {
   const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
   if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
-
   // Before the job is stored: its end may come at any time from then on.
   let before: CanvasNode['data'] | undefined;
   await changeCanvasNode(place, (node) => {
@@ -94,16 +99,16 @@ export async function orderForNode(
     delete data.errorMessage;
     return { ...node, data };
   });
-  const { status, errorMessage } = before ?? {};
+  const { status, errorMessage, orderedFrom } = before ?? {};
   try {
-    const answer = await enqueue(order.request, { ...step, nodeBefore: { status, errorMessage }, lookedAt });
+    const answer = await enqueue(order.request, { ...options, nodeBefore: { status, errorMessage } });
     if (!answer.success) throw new Error(answer.error);
-    return { taskId: answer.taskId, order };
+    return answer.taskId;
   } catch (error) {
     // A job that was under way already may have ended meanwhile.
     await changeCanvasNode(place, (node) =>
       node.data.status === 'generating'
-        ? { ...node, data: { ...node.data, status, errorMessage } }
+        ? { ...node, data: { ...node.data, status, errorMessage, orderedFrom } }
         : undefined,
     );
     throw error;
@@ -111,11 +116,11 @@ export async function orderForNode(
 }
 
 /** An order whose answer was lost may have been carried out all the same: paying for it again is up to the user. */
-function refuseSecondPayment(node: OrderPlace): void {
+function refuseSecondPayment(place: OrderPlace, node: CanvasNode): void {
   const job = taskQueueService
-    .getQueue({ projectId: node.projectId })
-    .findLast((task) => isTaskOfNode(task, node));
-  if (!job || !mayBePaid(job)) return;
+    .getQueue({ projectId: place.projectId })
+    .findLast((task) => isTaskOfNode(task, place));
+  if (!(job ? mayBePaid(job) : isOrderedElsewhere(node))) return;
   throw new Error(
     'The last order for this node had no answer, so it may be paid for already. Only the user may order it again, on the canvas.',
   );

@@ -1,7 +1,7 @@
 import { describeLeft, type LeftMedium, readMediaState } from '../../../common/canvas';
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t, uiLanguage } from '../../language';
-import { readCast, readHeldUp, useCanvasStore, useSettingsStore } from '../../stores';
+import { readCast, readMediaFacts, useCanvasStore, useSettingsStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { type BatchKind, batchStateOf } from './batchNodes';
 
@@ -16,11 +16,14 @@ export async function runBatch(kind: BatchKind | 'all'): Promise<void> {
   const { loadedProjectId: projectId, loadedEpisodeId } = useCanvasStore.getState();
   if (!projectId) return;
   const place = { projectId, episodeId: loadedEpisodeId };
-  const [heldUp, cast] = await Promise.all([readHeldUp(place), readCast(projectId).catch(() => undefined)]);
+  const [facts, cast] = await Promise.all([
+    readMediaFacts(place),
+    readCast(projectId).catch(() => undefined),
+  ]);
   const canvas = useCanvasStore.getState();
   if (canvas.loadedProjectId !== projectId || canvas.loadedEpisodeId !== loadedEpisodeId) return;
   const { nodes, edges, generateNode } = canvas;
-  const media = readMediaState({ nodes, edges }, { cast, heldUp });
+  const media = readMediaState({ nodes, edges }, { ...facts, cast });
   const hasStudioModel = hasQuorvelStudioModel(useSettingsStore.getState().availableModels);
   const count = { submitted: 0, generating: 0, notRunnable: 0, succeeded: 0, failed: 0 };
   const left: LeftMedium[] = [];

@@ -1,9 +1,9 @@
 import { useNodeId } from '@xyflow/react';
 import { createContext, type ReactNode, useContext, useDeferredValue, useMemo, useRef } from 'react';
-import { type MediumState, readMediaState } from '../../../common/canvas';
+import { type MediumState, type RetouchedMedia, readMediaState } from '../../../common/canvas';
 import { isSame } from '../../../common/json';
 import { useCanvasOutline } from '../../panels';
-import { useCanvasStore } from '../../stores';
+import { useCanvasStore, useFilmState, usePlace } from '../../stores';
 
 /** What became of a medium since it was made; each has its texts under "canvas". */
 type News = Extract<MediumState, 'outdated' | 'unused'>;
@@ -23,9 +23,10 @@ export function WithNodeNews({ children }: { children: ReactNode }) {
   // Typing comes first.
   const nodes = useDeferredValue(useCanvasOutline());
   const edges = useDeferredValue(useCanvasStore((canvas) => canvas.edges));
+  const retouched = useRetouched();
   const found = useMemo(
-    () => new Map([...readMediaState({ nodes, edges })].map(([id, { state }]) => [id, state])),
-    [nodes, edges],
+    () => new Map([...readMediaState({ nodes, edges }, { retouched })].map(([id, { state }]) => [id, state])),
+    [nodes, edges, retouched],
   );
   const states = useKept<States>(found);
   const news = useKept<ReadonlyMap<string, News>>(
@@ -36,6 +37,14 @@ export function WithNodeNews({ children }: { children: ReactNode }) {
       <NodeNews value={news}>{children}</NodeNews>
     </MediaStates>
   );
+}
+
+/** The same object as long as it holds the same: the files are looked at after each change. */
+function useRetouched(): RetouchedMedia | undefined {
+  const found = useFilmState(usePlace())?.retouched;
+  const kept = useRef(found);
+  if (!isSame(found, kept.current)) kept.current = found;
+  return kept.current;
 }
 
 const isNews = (state: MediumState): state is News => state === 'outdated' || state === 'unused';

@@ -129,6 +129,21 @@ test.each([
   expect(bridge.asked.map(([channel]) => channel)).toContain('workflow:startVideoProductionGenerate');
 });
 
+test('a silent film of charts is cut at a press, without a question about media, and is then done', async () => {
+  const media = { total: 0, generating: 0, missing: 0, outdated: 0, left: [] };
+  const state = { hasShots: true, needsNoMedia: true, media, heldUp: {}, bareShots: [] };
+  bridge.answer({
+    'zeravuraru:filmState': ipcOk({ ...state, step: 'none' }),
+    'workflow:startVideoProductionGenerate': { success: false, error: '没有钥匙' },
+  });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  await page.click(page.button('开始剪辑'));
+  expect(page.container.textContent).toContain('没有钥匙');
+  bridge.answer({ 'zeravuraru:filmState': ipcOk({ ...state, step: 'film' }) });
+  await act(async () => bridge.send('file:watcher:changed', { projectId: 'p1', scopes: ['tree'] }));
+  expect(page.button('已生成').disabled).toBe(true);
+});
+
 test('what no press makes is named, and not called made', async () => {
   const left = (['unanswered', 'empty'] as const).map((why) => ({ id: why, name: `图 ${why}`, why }));
   layMedia({ left });

@@ -25,7 +25,7 @@ interface VideoPreviewProps {
 export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
   const { film, replaced, fail, refusal, version, isRefreshing, refresh } = useExports(place);
-  const { step, percent, media } = useFilmStep(place);
+  const { step, percent, media, trouble } = useFilmStep(place);
   const isOutdated = step === 'cut' || step === 'behind';
   // Media that are to be made come first: the bar has them made, and cut in.
   const isNext = step === 'cut' || (step === 'behind' && mediaToMake(media) === 0);
@@ -46,7 +46,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
         <EmptyState
           icon={icon}
           title={t('videoPreview.noVideo')}
-          text={refusal ?? t('videoPreview.noVideoDesc')}
+          text={refusal ?? trouble ?? t('videoPreview.noVideoDesc')}
           action={place && isNext ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton}
         />
       );
@@ -63,6 +63,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
     : t('videoPreview.subtitle');
   let subtitle = usual;
   if (step === 'rendering') subtitle = rendering;
+  else if (trouble) subtitle = trouble;
   else if (isOutdated) subtitle = t(`pipeline.film.${step === 'cut' ? 'outdated' : 'behind'}`);
   return (
     <section className="video-preview">

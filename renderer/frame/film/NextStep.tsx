@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { mediaToMake, nextGeneration } from '../../../common/compositions';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
-import { ARTICLE_STEP, type WorkflowRunSummary } from '../../../common/workflow';
+import { ARTICLE_STEP, findLastFailure, type WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   selectCanvasMessage,
@@ -43,6 +43,8 @@ export function NextStep({ place }: { place: Place }) {
   const hasPlan = isTold || film.hasShots;
   const next = hasPlan && step !== 'rendering' && nextGeneration(film);
   const label = next && t(`chat.canvasReady.${next}`);
+  // Else it would look as if nothing had been started.
+  const failure = next ? findLastFailure(runs, place) : undefined;
   const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);
   let text = label && t('pipeline.nextStep', { step: label });
   if (isPlanBehind) text = t('pipeline.film.planBehind');
@@ -51,11 +53,15 @@ export function NextStep({ place }: { place: Place }) {
   if (bareShots.length > 0) text = t('pipeline.film.bareShots', { count: bareShots.length });
   return (
     <>
+      {failure && (
+        <Note>{t('pipeline.film.runFailed', { reason: tellFailure(failure) || t('common.error') })}</Note>
+      )}
       {text ? <Idle>{text}</Idle> : <Reached film={film} place={place} article={findArticle(runs)} />}
+      {text && film.trouble && <Note>{film.trouble}</Note>}
       {left && (
-        <span className="pipeline-bar__lacks tl-one-line" title={left}>
+        <Note whole={t('pipeline.film.lacks', { media: left })}>
           {t('pipeline.film.lacks', { media: leftInBrief })}
-        </span>
+        </Note>
       )}
       <div className="pipeline-bar__presses">
         {bareShots.length > 0 && <LayOutButton place={place} shots={bareShots} />}
@@ -76,6 +82,9 @@ export function NextStep({ place }: { place: Place }) {
   );
 }
 
+/** They come as a list, one medium a line. */
+const tellFailure = (reasons: readonly string[]) => reasons.join('\n').replaceAll(/^- /gm, '');
+
 function findArticle(runs: readonly WorkflowRunSummary[]): string | undefined {
   const article = runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed');
   const steps = article?.plan.steps ?? [];
@@ -89,8 +98,9 @@ interface ReachedProps {
   article: string | undefined;
 }
 
-function Reached({ film: { step, percent }, place, article }: ReachedProps) {
+function Reached({ film: { step, percent, trouble }, place, article }: ReachedProps) {
   const { t } = useTranslation();
+  if (trouble) return <Work look="failed" name={trouble} />;
   if (step === 'behind') return <Idle>{t('pipeline.film.behind')}</Idle>;
   if (step && step !== 'none') {
     return (
@@ -103,6 +113,14 @@ function Reached({ film: { step, percent }, place, article }: ReachedProps) {
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 
+/** Its whole text shows at the pointer, where the bar has no room for it. */
+/** Cut where the bar has no room. The pointer shows all of it, or what it is short for. */
+const Note = ({ children, whole = children }: { children: string; whole?: string }) => (
+  <span className="pipeline-bar__status tl-one-line" title={whole}>
+    {children}
+  </span>
+);
+
 const Idle = ({ children }: { children: ReactNode }) => (
   <p className="pipeline-bar__work pipeline-bar__work--idle">
     <EpisodeName />
@@ -110,11 +128,17 @@ const Idle = ({ children }: { children: ReactNode }) => (
   </p>
 );
 
-function Work({ look, name, children }: { look: 'running' | 'done'; name: string; children?: ReactNode }) {
+interface WorkProps {
+  look: 'running' | 'done' | 'failed';
+  name: string;
+  children?: ReactNode;
+}
+
+function Work({ look, name, children }: WorkProps) {
   return (
     <p className="pipeline-bar__work">
       <StatusDot look={look} />
-      <b className="tl-one-line">
+      <b className="tl-one-line" title={name}>
         <EpisodeName />
         {name}
       </b>

@@ -27,8 +27,9 @@ function lay(
   media: Partial<FilmState['media']> = {},
   bareShots: ShotKey[] = [],
   hasShots = false,
+  cut: Pick<FilmState, 'cutAt' | 'lostFiles'> = {},
 ) {
-  const state = { step, hasShots, media: { ...allMade, ...media }, heldUp: {}, bareShots };
+  const state = { step, hasShots, media: { ...allMade, ...media }, heldUp: {}, bareShots, ...cut };
   bridge.answer({ 'zeravuraru:filmState': ipcOk(state) });
 }
 
@@ -101,6 +102,51 @@ test('media to be made come before the film, as long as there are any that a run
   await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
   // It is nobody's next step, but the user knows what is missing, and what to do about it.
   expect(shown.container.textContent).toMatch(/^The film is ready.*“Rustle”.*settings.*Preview/);
+});
+
+/** The end of a render, as the queue tells it. */
+function endRender(error: string, updatedAt: number) {
+  const end = {
+    queueType: 'zeravuraru-render',
+    status: 'failed',
+    projectId: 'p',
+    error,
+    updatedAt,
+    request: {},
+  };
+  useMediaTaskStore.setState({ tasks: [end as unknown as MediaTaskItem] });
+}
+
+test.each<[string, string, number, RegExp]>([
+  ['has failed', 'The page did not open', 20, /^Rendering failed: The page did not openRender film/],
+  ['has failed with an earlier page', 'The page did not open', 5, /^The cut is readyRender film/],
+  ['was cancelled', 'Aborted', 20, /^The cut is readyRender film/],
+])('the bar tells when a render %s', async (_, error, at, text) => {
+  lay('cut', {}, [], false, { cutAt: 10 });
+  endRender(error, at);
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toMatch(text);
+});
+
+test('a page that names films which are gone is no finished cut, nor one that only lags behind', async () => {
+  lay('behind', {}, [], false, { lostFiles: ['sea.mp4'] });
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toMatch(/^Files of the film are gone: “sea.mp4”Start editing/);
+});
+
+test('before the next try stands why the last one has failed, as long as something is to be made', async () => {
+  lay('none', { missing: 5 }, [], true);
+  const plan = { workflowId: 'video-production-generate', projectId: 'p', steps: [] };
+  const run = { id: 'r', status: 'failed', workflowId: plan.workflowId, plan, errors: ['- Sea: No credit'] };
+  bridge.answer({ 'workflow:getRuns': { runs: [run as unknown as WorkflowRunSummary] } });
+  useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toMatch(
+    /^The last generation failed: Sea: No creditNext: Start generating/,
+  );
+  lay('film', {}, [], true);
+  await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
+  expect(shown.container.textContent).toMatch(/^The film is ready/);
 });
 
 test('a run that was cut off goes on by a press', async () => {

@@ -37,7 +37,9 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
   const { isBusy, failure, confirm } = useConfirm({ place, mode, onClose });
   const film = useFilmStep(place);
   const missing = film.step === 'none' ? undefined : nextGeneration(film);
-  const before = missing ? `chat.canvasReady.${missing}` : film.step === 'behind' && 'pipeline.film.cutAgain';
+  // The check names files that are gone.
+  const isBehind = film.step === 'behind' && !film.lostFiles;
+  const before = missing ? `chat.canvasReady.${missing}` : isBehind && 'pipeline.film.cutAgain';
   const { text, look } = describeCheck(check, mode, t);
   const busyLabel = t(mode === 'studio' ? 'pipeline.openingStudio' : 'common.loading');
 

@@ -136,10 +136,13 @@ export interface SelectionVerbs {
 export interface GenerationVerbs {
   /**
    * Orders what the node makes, whatever its kind; a node that is being made already is left alone, and so is one that
-   * would be made from what is still to come, unless it `mayBeEarly`. Reasons against it stand in the node afterwards.
+   * would be made from what is still to come, unless it `mayBeEarly`, nor what another machine may be making, unless it `mayBePaid`. Reasons against it stand in the node afterwards.
    * Answers whether the order went out.
    */
-  generateNode(nodeId: string, options?: OrderOptions & { mayBeEarly?: boolean }): Promise<boolean>;
+  generateNode(
+    nodeId: string,
+    options?: OrderOptions & { mayBeEarly?: boolean; mayBePaid?: boolean },
+  ): Promise<boolean>;
   /** Takes a sound of the library. Throws the reason, which then stands in the node too. */
   applyCatalogSfx(nodeId: string, entryId: string): Promise<void>;
   cancelReversePrompt(nodeId: string): Promise<void>;

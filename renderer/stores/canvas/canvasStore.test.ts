@@ -535,6 +535,35 @@ test('an order that an agent has placed already leaves the node waiting for that
   expect(dataOf('a')).toMatchObject({ status: 'generating' });
 });
 
+test.each<[string, () => unknown]>([
+  ['changed outside', () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] })],
+  ['left and entered again', () => canvas().loadCanvas('p')],
+])('after its file was %s a canvas waits for no job that nobody works on', async (_, look) => {
+  await canvas().loadCanvas('p');
+  write(['a', 'b', 'c'].map((id) => image(id, { status: 'generating' })));
+  // An agent is just ordering the third.
+  const ordering = [{ projectId: 'p', nodeId: 'c' }];
+  bridge.answer({ 'mediaTask:getQueue': { success: true, tasks: [job('generating')], ordering } });
+  await look();
+  const states = () => canvas().nodes.map(({ data }) => data.status);
+  await vi.waitFor(() => expect(states()).toEqual(['generating', 'idle', 'generating']));
+});
+
+test('what another machine may be making is ordered at the second word only', async () => {
+  write([image('a', { status: 'generating', orderedFrom: { words: 'sea' } })]);
+  await canvas().loadCanvas('p');
+  expect(dataOf('a')).toMatchObject({ status: 'idle' });
+  expect(await canvas().generateNode('a')).toBe(false);
+  const orders = () => bridge.asked.filter(([channel]) => channel === 'image:generate');
+  expect(orders()).toEqual([]);
+  bridge.answer({ 'image:generate': ipcFail('no credit') });
+  useToastStore.getState().toasts.at(-1)?.action?.onClick();
+  await vi.waitFor(() => expect(dataOf('a')).toMatchObject({ status: 'error' }));
+  // That one was refused here, and says so.
+  expect(await canvas().generateNode('a')).toBe(false);
+  expect(orders()).toHaveLength(2);
+});
+
 test('a text node without a prompt is left as it was', async () => {
   write([{ id: 'a', type: 'aiText', data: { status: 'done', resultText: 'old' } }]);
   await canvas().loadCanvas('p');

@@ -77,7 +77,7 @@ export function createFileVerbs(
         if (projectId !== place.projectId) return;
         // Somebody may have repaired it.
         if (get().error !== null) void load(own);
-        else readAgain().catch(stayAsKnown);
+        else void lookAgain();
       }),
       followJobs(place, endNode),
     ];
@@ -126,8 +126,7 @@ export function createFileVerbs(
       loadedProjectId: projectId,
       loadedEpisodeId: episodeId,
     });
-    await readAgain().catch(stayAsKnown);
-    await freeLostNodes();
+    await lookAgain();
   }
 
   async function load(own: CanvasFile): Promise<void> {
@@ -157,6 +156,12 @@ export function createFileVerbs(
       if (hasFile !== get().hasCanvasFile) set({ hasCanvasFile: hasFile });
     });
     return dueRead;
+  }
+
+  /** An older file, or that of another machine, tells of jobs that nobody here works on. */
+  async function lookAgain(): Promise<void> {
+    await readAgain().catch(stayAsKnown);
+    await freeLostNodes();
   }
 
   function take(own: CanvasFile, { before, now, content }: CanvasNews): void {
@@ -251,9 +256,11 @@ export function createFileVerbs(
         .map(({ id }) => id),
     );
     if (doubtful.size === 0) return;
-    const [busy, results] = await Promise.all([findBusyNodes(own.place), findLastResults(own.place)]);
-    if (!busy || own !== file) return;
-    const isFree = (nodeId: string) => doubtful.has(nodeId) && !busy.has(nodeId);
+    const busy = await findBusyNodes(own.place);
+    const isFree = (nodeId: string) => doubtful.has(nodeId) && !busy?.has(nodeId);
+    if (!busy || ![...doubtful].some(isFree)) return;
+    const results = await findLastResults(own.place);
+    if (own !== file) return;
     const settled = settleGenerating(get().nodes, (nodeId) => !isFree(nodeId));
     const withResult = (node: CanvasNode) => {
       const { status, orderedFrom, madeBy } = node.data;
@@ -278,10 +285,7 @@ export function createFileVerbs(
       const isOf = ({ place }: CanvasFile) => place.projectId === projectId && place.episodeId === episodeId;
       const isOpen = file !== undefined && isOf(file);
       if (isOpen && get().loading) return;
-      if (isOpen && isLoaded()) {
-        await readAgain().catch(stayAsKnown);
-        return;
-      }
+      if (isOpen && isLoaded()) return lookAgain();
       leave();
       inputs.forgetLengths();
       set({ ...NO_CANVAS, loading: false, saving: false, saveStatus: 'idle' });

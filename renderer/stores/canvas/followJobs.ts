@@ -42,16 +42,26 @@ export function followJobs(
   };
 }
 
-/** The nodes of a canvas for which a job waits or runs; nothing when nobody can tell. */
+/** The nodes of a canvas for which a job waits or runs, or is just being ordered; nothing when nobody can tell. */
 export async function findBusyNodes(place: PlaceFields): Promise<ReadonlySet<string> | undefined> {
   const { projectId } = place;
   const answer = await appBridge.mediaTask
     .getQueue({ projectId, status: ['queued', 'generating'] })
     .catch(() => undefined);
   if (!answer?.success) return undefined;
-  return new Set(
-    answer.tasks.filter((task) => isOfCanvas(task, place)).flatMap(({ nodeId }) => nodeId ?? []),
-  );
+  const { tasks, ordering = [] } = answer;
+  return new Set([
+    ...tasks.filter((task) => isOfCanvas(task, place)).flatMap(({ nodeId }) => nodeId ?? []),
+    ...ordering.filter((node) => belongsTo(place, node)).map(({ nodeId }) => nodeId),
+  ]);
+}
+
+/** Whether this machine has ever ordered something for a node; nothing when nobody can tell. */
+export async function hasOrdered(place: PlaceFields, nodeId: string): Promise<boolean | undefined> {
+  const { projectId } = place;
+  const answer = await appBridge.mediaTask.getQueue({ projectId, withDeleted: true }).catch(() => undefined);
+  if (!answer?.success) return undefined;
+  return answer.tasks.some((task) => task.nodeId === nodeId && isOfCanvas(task, place));
 }
 
 /** How the last job of each node has ended, for nodes that were not there to hear of it. */

@@ -4,6 +4,7 @@ import {
   type CanvasNode,
   isAiNodeType,
   isOfShot,
+  isOrderedElsewhere,
   makeNodeOrder,
   NodeOrderRefused,
   type OrderPlace,
@@ -17,11 +18,12 @@ import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
 import { inTurn } from './CanvasFile';
 import type { GenerationVerbs, StoreAccess } from './canvasFacts';
-import { findBusyNodes } from './followJobs';
+import { findBusyNodes, hasOrdered } from './followJobs';
 import { createOrderHelpers, readCast, sendNodeOrder } from './orderHelpers';
 import { untouchedFields } from './untouchedFields';
 
 type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
+type GenerateOptions = Parameters<GenerateVerbs['generateNode']>[1];
 
 /**
  * A node is marked before anything else, so that a second press finds it at work, and saved before its order goes out:
@@ -69,38 +71,51 @@ export function createGenerateVerbs({ get }: StoreAccess) {
   }
 
   /** Names what is to be made first: a picture without its faces would be paid for, and paid for again with them. */
-  async function waitsForOthers(canvas: Canvas, place: OrderPlace): Promise<boolean> {
-    const { projectId, nodeId } = place;
+  async function waitsForOthers(
+    canvas: Canvas,
+    { projectId, nodeId }: OrderPlace,
+  ): Promise<string | undefined> {
     const cast = isOfShot(canvas, nodeId) ? await readCast(projectId) : undefined;
     const names = readMediaState(canvas, { cast }).get(nodeId)?.waitsFor ?? [];
-    if (names.length === 0) return false;
+    return names.length > 0 ? t('canvas.makeFirst', { names: quoteNames(names, uiLanguage()) }) : undefined;
+  }
+
+  async function isMadeElsewhere(node: CanvasNode, place: PlaceFields): Promise<string | undefined> {
+    const isForeign = isOrderedElsewhere(node) && (await hasOrdered(place, node.id)) === false;
+    return isForeign ? t('canvas.orderedElsewhere') : undefined;
+  }
+
+  /** Says why nothing was ordered, and offers to do it all the same. */
+  function askFirst(message: string, { nodeId, ...place }: OrderPlace, options: GenerateOptions): void {
     const before = madeBy(nodeId);
     useToastStore.getState().addToast({
-      message: t('canvas.makeFirst', { names: quoteNames(names, uiLanguage()) }),
+      message,
       tone: 'warning',
       duration: 10_000,
       action: {
         label: t('canvas.makeAnyway'),
         onClick: () => {
           // The notice may outlast what it tells of.
-          if (isOpen(place) && madeBy(nodeId) === before)
-            void verbs.generateNode(nodeId, { mayBeEarly: true });
+          if (isOpen(place) && madeBy(nodeId) === before) void verbs.generateNode(nodeId, options);
         },
       },
     });
-    return true;
   }
 
   const verbs: GenerateVerbs = {
-    async generateNode(nodeId, { mayBeEarly = false, ...options } = {}) {
+    async generateNode(nodeId, { mayBeEarly = false, mayBePaid = false, ...options } = {}) {
       const begun = begin(nodeId);
       if (!begun) return false;
       const { node, kind, canvas, place } = begun;
       const key = nodeKey({ ...place, nodeId });
       ordering.add(key);
       try {
-        if (!mayBeEarly && (await waitsForOthers(canvas, { ...place, nodeId }))) {
-          throw new NodeOrderRefused('Others come first', true);
+        const ofNode = { ...place, nodeId };
+        const elsewhere = mayBePaid ? undefined : await isMadeElsewhere(node, place);
+        const doubt = elsewhere ?? (mayBeEarly ? undefined : await waitsForOthers(canvas, ofNode));
+        if (doubt) {
+          askFirst(doubt, ofNode, { ...options, mayBePaid: true, mayBeEarly: mayBeEarly || !elsewhere });
+          throw new NodeOrderRefused(doubt, true);
         }
         const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
         if (isOpen(place)) patchUntouched(node, order.nodePatch);
@@ -119,9 +134,10 @@ export function createGenerateVerbs({ get }: StoreAccess) {
           error instanceof NodeOrderRefused ? error : { isSilent: false, nodePatch: {} };
         const message = messageOf(error, t('canvas.aiImage.error'));
         const { status, errorMessage } = isSilent ? node.data : { status: 'error', errorMessage: message };
+        const { orderedFrom } = node.data;
         if (isOpen(place)) {
           patchUntouched(node, nodePatch);
-          get().patchNodeData(nodeId, { status, errorMessage });
+          get().patchNodeData(nodeId, { status, errorMessage, orderedFrom });
         }
         const hasDock = kind === 'ltxDirector' || kind === 'quorvelStudio';
         if (!isSilent && (hasDock || !isOpen(place))) useToastStore.getState().addToast({ message });
@@ -135,6 +151,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       const begun = begin(nodeId);
       if (!begun) return;
       const { place } = begun;
+      const key = nodeKey({ ...place, nodeId });
+      ordering.add(key);
       const finish = (outcome: Record<string, unknown>) => {
         if (isOpen(place)) get().patchNodeData(nodeId, outcome);
       };
@@ -147,6 +165,8 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       } catch (error) {
         finish({ status: 'error', errorMessage: messageOf(error, t('canvas.aiSfx.applyFailed')) });
         throw error;
+      } finally {
+        ordering.delete(key);
       }
     },
   };

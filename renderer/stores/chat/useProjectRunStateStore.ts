@@ -42,6 +42,7 @@ export type ProjectRunBadgeKind = 'running' | 'awaiting' | 'queued';
 export function getProjectRunBadgeKind(state: ProjectRunState | undefined): ProjectRunBadgeKind | undefined {
   if (!state) return undefined;
   if (state.phase === 'awaiting_user') return 'awaiting';
-  if (state.phase === 'running' || (state.activeMediaTaskCount ?? 0) > 0) return 'running';
+  const isAtWork = state.phase === 'running' || state.hasWorkflowAtWork;
+  if (isAtWork || (state.activeMediaTaskCount ?? 0) > 0) return 'running';
   return state.queueLength > 0 ? 'queued' : undefined;
 }

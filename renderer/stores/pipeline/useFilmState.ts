@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import type { HeldUpNodes } from '../../../common/canvas';
+import type { MediaFacts } from '../../../common/canvas';
 import type { FilmState } from '../../../common/compositions';
 import { episodeOf, type Place, type PlaceFields, placeKey } from '../../../common/project';
 import { saveOpenCanvas } from '../canvas/saveOpenCanvas';
@@ -24,11 +24,13 @@ function readFilmState(key: string, place: PlaceFields): Promise<void> {
   return reader();
 }
 
-/** The nodes of a canvas that no press for many makes, as it stands now. */
-export async function readHeldUp(place: PlaceFields): Promise<HeldUpNodes> {
+/** What files, queue and settings tell of the media of a canvas, as it stands now. */
+export async function readMediaFacts(place: PlaceFields): Promise<MediaFacts> {
   await saveOpenCanvas();
   const answer = await appBridge.zeravuraru.filmState(place).catch(() => undefined);
-  return answer?.success ? answer.data.heldUp : {};
+  if (!answer?.success) return {};
+  const { heldUp, retouched } = answer.data;
+  return { heldUp, retouched };
 }
 
 /**
