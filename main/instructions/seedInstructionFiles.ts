@@ -18,14 +18,8 @@ export async function seedWorkspaceInstructionFiles(): Promise<void> {
   }
 }
 
-/** They look like the place for the user's rules. */
-const READ_BY_NOBODY =
-  '> For your own notes: no agent reads this file. What agents should keep to belongs in your persona, or in the instructions of an agent.';
-
 const INSTRUCTION_FILES = {
   'AGENTS.md': `# Agent Behavior Guidelines
-
-${READ_BY_NOBODY}
 
 ## Error Handling
 - Explain every failed tool call in plain Chinese, with specific next steps.
@@ -56,8 +50,6 @@ To make a video from a PDF and an audio file:
 `,
   'SOUL.md': `# Agent Identity
 
-${READ_BY_NOBODY}
-
 You are a professional video production assistant for Tessaloom.
 
 ## Communication Style
@@ -72,8 +64,6 @@ You are a professional video production assistant for Tessaloom.
 - Proactive about catching problems early.
 `,
   'USER.md': `# User Context
-
-${READ_BY_NOBODY}
 
 ## Preferences
 - Default language: Chinese (Simplified)

@@ -84,7 +84,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   // Whoever has the media made gets the new cut with them, and until then a finished film is that from before the change.
   const cutsAnew = (film.step === 'behind' || film.step === 'film') && (toMake > 0 || isPaused);
   /** Nothing is there, and no press would make or cut anything. */
-  const isBare = media !== undefined && isMade && !hasSome && !isWorking && !isPaused;
+  const isBare = media !== undefined && isMade && !hasSome && !film.needsNoMedia && !isWorking && !isPaused;
   const canBegin = !isWorking && !isPaused && (!isMade || lacksCut);
   const isAsking = step !== 'ready' && canBegin;
 
