@@ -114,9 +114,11 @@ export function buildModelEndpoint(
   onUnknown?: (model: string) => Promise<void>,
 ): ModelEndpoint {
   let present = config;
+  /** Where the run goes on since its key was refused. */
+  let renewed: { baseUrl: string; apiKey: string } | undefined;
   const asked = () => {
     const { model = '', key: apiKey = '', baseUrl = '' } = present;
-    return { key: 'chatModel' as const, model, gateway: { baseUrl, apiKey } };
+    return { key: 'chatModel' as const, model, gateway: renewed ?? { baseUrl, apiKey } };
   };
   function take(changed: LlmConfig): true {
     present = changed;
@@ -126,13 +128,15 @@ export function buildModelEndpoint(
   const endpoint: ModelEndpoint = {
     ...toEndpoint(config),
     async renewKey(refused) {
-      const renewed = await renewNewApiCredentials(refused);
+      renewed = await renewNewApiCredentials(refused);
+      if (!renewed.apiKey && isAccountSilent()) throw new Error(ACCOUNT_DOWN);
       return { url: addressOf(renewed.baseUrl), apiKey: renewed.apiKey };
     },
     async follow() {
       const isOther = present.accountChanges !== undefined && present.accountChanges !== accountChanges;
       if (isOther) {
         const now = await refreshAgentLlmConfig();
+        renewed = undefined;
         const isSamePlace = addressOf(now.baseUrl) === addressOf(present.baseUrl);
         const config = isSamePlace ? { ...now, model: present.model } : now;
         // The address alone opens nothing.

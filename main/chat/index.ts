@@ -37,6 +37,7 @@ export { tellPage } from './supervisor/delegation/canvasNotes';
 export { attachFile } from './supervisor/delegation/texts';
 export { describePictures } from './supervisor/describePictures';
 export { keepApproval } from './supervisor/openApprovals';
+export { tellWhoPays } from './tellWhoPays';
 export { dispatchWorkflow, type WorkflowServices } from './workflows/dispatchWorkflow';
 export { STEP_START_KIND } from './workflows/mapWorkflowStreamEvent';
 export { mapWorkflowSnapshotStatus, reconcileWorkflowRuns } from './workflows/reconcileWorkflowRuns';

@@ -4,13 +4,19 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { fetchOverOlder, keepOlderFilm, keepOlderPicture } from './keepOlder';
 
+function keepFilm(file: string): Promise<void> {
+  const newer = join(mkdtempSync(join(tmpdir(), 'newer-')), 'a');
+  writeFileSync(newer, 'newer');
+  return keepOlderFilm(file, newer);
+}
+
 test.each([
   [
     'pictures',
     keepOlderPicture,
     { 'older-a': '1', 'older-a (2)': '1', 'older-a (3)': '2', 'older-a (4)': '2' },
   ],
-  ['films', keepOlderFilm, { 'older-a': '2' }],
+  ['films', keepFilm, { 'older-a': '2' }],
 ])('of older %s all, or the last one, stay beside the new', async (_kind, keep, older) => {
   const folder = mkdtempSync(join(tmpdir(), 'older-'));
   const file = join(folder, 'a');
@@ -45,6 +51,24 @@ test('where the older one cannot be kept, the new one counts', async () => {
   const file = join(folder, 'a');
   writeFileSync(file, '1');
   mkdirSync(join(folder, 'older-a', 'full'), { recursive: true });
-  await keepOlderFilm(file);
+  await keepFilm(file);
   expect(readdirSync(folder).sort()).toEqual(['a', 'older-a']);
+});
+
+test('a film that is fetched a second time leaves the older one in its place', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'older-'));
+  const [file, newer, older] = ['a', 'b', 'older-a'].map((name) => join(folder, name)) as [
+    string,
+    string,
+    string,
+  ];
+  for (const [path, text] of [
+    [file, 'new'],
+    [newer, 'new'],
+    [older, 'old'],
+  ] as const) {
+    writeFileSync(path, text);
+  }
+  await keepOlderFilm(file, newer);
+  expect(readFileSync(older, 'utf8')).toBe('old');
 });

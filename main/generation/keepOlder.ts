@@ -3,7 +3,7 @@ import { link, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { messageOf } from '../../common/errors';
 import { isDiskFull } from '../../platform/database';
-import { copyFileAtomic, putBesideOthers, renameWhenFree } from '../../platform/files';
+import { copyFileAtomic, fingerprintOf, putBesideOthers, renameWhenFree } from '../../platform/files';
 
 const olderName = (file: string) => `older-${basename(file)}`;
 const olderPlace = (file: string) => join(dirname(file), olderName(file));
@@ -19,12 +19,16 @@ export async function keepOlderPicture(file: string): Promise<void> {
   );
 }
 
-/** The same for a film, in place of the one that was kept before: films are large. Takes no room but that of the film. */
-export async function keepOlderFilm(file: string): Promise<void> {
+/**
+ * The same for a film, in place of the one that was kept before: films are large. Takes no room but that of the film. One
+ * that is fetched once more, since the program had died over it, replaces nothing.
+ */
+export async function keepOlderFilm(file: string, newer: string): Promise<void> {
   if (!existsSync(file)) return;
   const older = olderPlace(file);
   const second = join(dirname(file), `.${olderName(file)}.tmp`);
   try {
+    if ((await fingerprintOf(file)) === (await fingerprintOf(newer))) return;
     await rm(second, { force: true });
     // A second name for the same film: it is there all the time. Some disks know no such names.
     await link(file, second).catch(() => copyFileAtomic(file, second));

@@ -1,9 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { DEFAULT_TTS_VOICES, type GatewaySettings, LIP_SYNC_MODEL } from '../../common/settings';
-import { type BackgroundTask, refusedModelOf } from '../../common/tasks';
+import { type BackgroundTask, mayBePaid, refusedModelOf } from '../../common/tasks';
 import { ask } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles } from '../../tests/doubles';
 import { makeProject, putFile } from '../../tests/projects';
+import { supabaseAuthService } from '../account';
 import { openMemoryDatabase } from '../memory';
 import { findMissingKinds, getSettings, updateSettings } from '../settings';
 import { taskQueueService } from '../tasks';
@@ -201,4 +202,68 @@ test('a talking film tells how long it is; others last as long as their shot', a
     return (await end(ask('video:generate', wish))).result?.duration;
   };
   expect([await shoot(LIP_SYNC_MODEL), await shoot('film-1')]).toEqual([3, undefined]);
+});
+
+test('who picks the model that has taken an order in place of another pays nothing again', async () => {
+  const { gateway, files } = doubles;
+  gateway.limits = { models: ['image-2'] };
+  await choose({ imageModel: 'image-2' });
+  const url = files.put('/late.png', await picture('64x64', 'blue'));
+  gateway.answer(
+    { path: '/v1/images/generations', body: { model: 'image-2' } },
+    { json: { data: [{ url }] } },
+  );
+  let isGone = true;
+  files.disturb = ({ path }) => (isGone && path.includes('late') ? { status: 410 } : undefined);
+  const wish = { ...place(), prompt: 'lake', size: '64x64' };
+  expect(await end(ask('image:generate', { ...wish, model: 'image-1' }))).toMatchObject({ status: 'failed' });
+  const before = gateway.requests.length;
+  isGone = false;
+  expect(await end(ask('image:generate', { ...wish, model: 'image-2' }))).toMatchObject({
+    status: 'completed',
+  });
+  expect(gateway.requests.slice(before).filter(({ method }) => method === 'POST')).toEqual([]);
+});
+
+test('the own gateway takes what waits for a silent account, says so, and nothing of anybody else', async () => {
+  const { user } = doubles.hosted;
+  await choose({ imageModel: 'image-1' });
+  await supabaseAuthService.login(user.email, user.password);
+  const wish = { prompt: 'sea', size: '64x64', model: 'image-1' };
+  const order = (modelOf: string) =>
+    end(
+      Promise.resolve({
+        success: true,
+        taskId: taskQueueService.enqueue('generate-image', { ...place(), ...wish, modelOf }),
+      }),
+    );
+  doubles.hosted.fail({ path: '/functions/v1/newapi-credentials' }, { status: 503 });
+  expect(await order(user.id)).toMatchObject({ status: 'completed', result: { ownGatewayPaid: true } });
+  expect(await order('somebody-else')).toMatchObject({ status: 'failed' });
+  // What is ordered meanwhile belongs to the account, and is still taken once that answers again.
+  const started = await ask('image:generate', { ...place(), ...wish });
+  const taskId = started.success ? started.taskId : '';
+  await vi.waitFor(() => expect(taskQueueService.getTaskById(taskId)?.args.modelOf).toBe(user.id));
+  await end(Promise.resolve({ success: true, taskId }));
+  await supabaseAuthService.logout();
+});
+
+test('an order that is cancelled while it is refused for now may be placed again: nothing was paid', async () => {
+  const { gateway } = doubles;
+  await choose({ imageModel: 'image-1', videoModel: 'film-1' });
+  for (const [channel, path] of [
+    ['image:generate', '/v1/images/generations'],
+    ['video:generate', '/v1/video/generations'],
+  ] as const) {
+    const prompt = `busy ${channel}`;
+    gateway.answer({ path, body: { prompt } }, { status: 429, json: { error: { message: 'Rate limit' } } });
+    const started = await ask(channel, { ...place(), prompt, size: '64x64', width: 64, height: 64 } as never);
+    const { taskId = '' } = started as { taskId?: string };
+    await gateway.waitFor({ path, body: { prompt } });
+    // The refusal has come, and the next try has not.
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    await taskQueueService.cancel(taskId);
+    const task = await vi.waitFor(() => ended.find(({ id }) => id === taskId) ?? Promise.reject(new Error()));
+    expect([task.status, mayBePaid(task)]).toEqual(['cancelled', false]);
+  }
 });

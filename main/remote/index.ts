@@ -7,6 +7,7 @@ export { PICTURE_SIZE, type PictureOrder } from './gateway/pictures';
 export {
   emptyAnswer,
   LARGEST_ORDER_ANSWER,
+  NotOrdered,
   OrderUnanswered,
   placeOrder,
   readOrderAnswer,

@@ -22,6 +22,8 @@ export const NO_KEY = 'No New API key configured. Add one in Settings.';
 let cached: { credentials: GatewayCredentials; time: number } | undefined;
 let lastFailure = 0;
 let known: { source: GatewayCredentials['source']; isAccountSilent: boolean; hasKey: boolean } = nobodys();
+/** The account that was asked for a key last. */
+let askedAccountId: string | undefined;
 let resolving: Promise<GatewayCredentials> | undefined;
 /** Another account must not get what was asked for in the name of the one before. */
 let era = 0;
@@ -34,6 +36,7 @@ function clearCredentialCache(): void {
   era++;
   cached = undefined;
   known = nobodys();
+  askedAccountId = undefined;
   lastFailure = 0;
   resolving = undefined;
 }
@@ -67,6 +70,11 @@ export function ownGatewayStandsIn(): boolean {
   return known.isAccountSilent && known.source === 'local' && known.hasKey;
 }
 
+/** Whose orders a gateway takes: those of its account, or of the one that it stands in for; "" for the user's own. */
+export function payerAt({ accountId }: Pick<GatewayCredentials, 'accountId'>): string {
+  return accountId ?? ((ownGatewayStandsIn() && askedAccountId) || '');
+}
+
 /** For a key that the gateway refuses: asks the account for its present one, unless that was done meanwhile. */
 export function renewNewApiCredentials(refusedKey: string): Promise<GatewayCredentials> {
   if (cached?.credentials.apiKey === refusedKey) clearCredentialCache();
@@ -94,6 +102,7 @@ async function askAccount(): Promise<GatewayCredentials | undefined> {
   try {
     const { loggedIn, accessToken, user } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn || !accessToken) return undefined;
+    if (before === era) askedAccountId = user?.id;
     const credentials = await invoke(user?.id);
     if (credentials) {
       lastFailure = 0;

@@ -4,6 +4,7 @@ export {
   isAccountSilent,
   knownGatewaySource,
   ownGatewayStandsIn,
+  payerAt,
   readOwnCredentials,
   renewNewApiCredentials,
   resolveNewApiCredentials,

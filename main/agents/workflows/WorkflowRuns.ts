@@ -80,6 +80,8 @@ export class WorkflowRuns {
     this.removeHooks = [
       taskQueueService.registerTaskCompleteHook((task) => this.resumeAfter(task)),
       taskQueueService.registerQueueOpenHook(() => this.holdWaitingMedia()),
+      // Also what a service has only now refused for a while.
+      taskQueueService.registerTaskQueuedHook((task) => this.holdIfStopped(task)),
     ];
   }
 
@@ -89,10 +91,12 @@ export class WorkflowRuns {
 
   /** The end of the program stops a run as a pause does: what it has not sent yet is ordered when it goes on. */
   private holdWaitingMedia(): void {
-    for (const { id, type, runId } of taskQueueService.getQueue({ status: 'queued' })) {
-      const run = runId && isMediaTaskType(type) && this.index.getById(runId);
-      if (run && ['suspended', 'canceled'].includes(run.status)) void taskQueueService.takeBack(id);
-    }
+    for (const task of taskQueueService.getQueue({ status: 'queued' })) this.holdIfStopped(task);
+  }
+
+  private holdIfStopped({ id, type, runId }: BackgroundTask): void {
+    const run = runId && isMediaTaskType(type) && this.index.getById(runId);
+    if (run && ['suspended', 'canceled'].includes(run.status)) void taskQueueService.takeBack(id);
   }
 
   list(projectId: string): Promise<WorkflowRunSummary[]> {

@@ -4,7 +4,7 @@ import { messageOf } from '../../../common/errors';
 import { episodeOf, type Place, wholeSeries } from '../../../common/project';
 import { type Answer, RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
-import { explainCutText, STEP_START_KIND } from '../../chat';
+import { explainCutText, STEP_START_KIND, tellWhoPays } from '../../chat';
 import { describeEpisode, getProjectContextFields } from '../../instructions';
 import { assertProjectFolder, findPlace, readProjectById } from '../../projects';
 import { setContextWorkflowStep, type WorkflowStepIds } from '../../tools';
@@ -152,8 +152,16 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
       await writer.pipe(run.fullStream);
       return run.answer();
     };
+    let isTold = false;
+    const askWithModels: AskAgent = (...wanted) =>
+      withModels(composerModel, async () => {
+        const text = isTold ? '' : tellWhoPays();
+        isTold ||= text !== '';
+        if (text) await writer.write({ type: 'text-delta', payload: { text } });
+        return askAgent(...wanted);
+      });
     try {
-      await kind.execute(work, (...wanted) => withModels(composerModel, () => askAgent(...wanted)));
+      await kind.execute(work, askWithModels);
     } catch (error) {
       // One that was interrupted has not failed, and remembers nothing more.
       await setState({ ...state, failure: messageOf(error) }).catch(() => undefined);

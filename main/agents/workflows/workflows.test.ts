@@ -660,6 +660,24 @@ test('what still waits when a run is stopped is not made, and is ordered again w
   await ask('workflow:cancel', runId);
 });
 
+test('what a service refuses for now, after its run was stopped, is not ordered later', async () => {
+  const film = { prompt: 'A rush', model: 'film-1', width: 1280, height: 720 };
+  await canvasProject('rush', [node('film', 'aiVideo', film)]);
+  const ordered = { path: '/v1/video/generations', body: { prompt: 'A rush' } };
+  const full = { status: 429, json: { error: { message: 'Too many requests' } } };
+  doubles.gateway.answer(ordered, full, full, full, full);
+  says('asset-generator', orderDue('rush'));
+  const started = await generate('rush');
+  const runId = started.success ? started.runId : '';
+  await doubles.gateway.waitFor(ordered);
+  await ask('workflow:suspend', runId);
+  expect(taskQueueService.getQueue({ runId })).toHaveLength(1);
+  await expect.poll(() => taskQueueService.getQueue({ runId })).toEqual([]);
+  await expect.poll(() => nodesOf('rush').film).toMatchObject({ status: 'idle' });
+  await ask('workflow:cancel', runId);
+  taskQueueService.endRests();
+});
+
 test('a stop from elsewhere pauses the runs of all episodes, and those of a dropped episode end', async () => {
   await makeProject({ id: 'drama', activeEpisodeId: 'ep-001' }, 3);
   const film = node('film', 'aiVideo', { prompt: 'A pause', model: 'film-1', width: 1280, height: 720 });

@@ -115,7 +115,7 @@ export async function pollGatewayJob(
  * link is a lost answer: the job has a fresh one when asked again.
  */
 export async function downloadGatewayFile(
-  download: FileToFetch & { keepOlder?(file: string): Promise<void> },
+  download: FileToFetch & { keepOlder?(file: string, newer: string): Promise<void> },
 ): Promise<void> {
   const { file, medium, signal, keepOlder } = download;
   await unlessRefused(() =>
@@ -123,7 +123,7 @@ export async function downloadGatewayFile(
       await fetchMade({ ...download, file: temporary });
       await checkMedium(temporary, medium);
       signal?.throwIfAborted();
-      await keepOlder?.(file);
+      await keepOlder?.(file, temporary);
     }),
   );
 }

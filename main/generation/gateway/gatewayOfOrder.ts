@@ -5,6 +5,7 @@ import {
   forgetOrderKeys,
   keepOrderKey,
   ownGatewayStandsIn,
+  payerAt,
   readOrderKey,
   readOwnCredentials,
   renewNewApiCredentials,
@@ -18,8 +19,6 @@ export interface GatewayOfOrder {
   address: string;
   /** Whose account pays, when the account gave the gateway. */
   accountId?: string;
-  /** It is the user's own, and pays in place of a silent account. */
-  standsIn?: true;
   /** Where the key store keeps the key, when the gateway is the user's own. */
   keyId?: string;
 }
@@ -31,11 +30,17 @@ class ModelElsewhere extends Error {
 
 /**
  * Throws for an order whose model belongs to another gateway than this one. `modelOf` is the account whose gateway knows
- * the model, "" for the user's own gateway; without it the order names none, or comes from an earlier version.
+ * the model, "" for the user's own gateway; without it the order names none, or comes from an earlier version. While the
+ * account is silent the user's own gateway takes its orders, too.
  */
-export function requireGatewayOf(modelOf: unknown, { accountId = '' }: Pick<Gateway, 'accountId'>): void {
-  if (typeof modelOf !== 'string' || modelOf === accountId) return;
+export function requireGatewayOf(modelOf: unknown, gateway: Pick<Gateway, 'accountId'>): void {
+  if (typeof modelOf !== 'string' || modelOf === payerAt(gateway)) return;
   throw new ModelElsewhere('The order names a model of another gateway');
+}
+
+/** What the answer to an order says where the user's own gateway pays in place of a silent account. */
+export function noteStandIn({ accountId }: Pick<Gateway, 'accountId'>): { ownGatewayPaid?: true } {
+  return !accountId && ownGatewayStandsIn() ? { ownGatewayPaid: true } : {};
 }
 
 /**
@@ -51,8 +56,8 @@ export function orderAtGateway<Answer extends object>(
     const { root: address, apiKey, accountId } = gateway;
     // A key store that takes nothing keeps nobody from ordering: then the key of the settings has to do.
     const keyId = accountId ? undefined : await keepOrderKey(address, apiKey).catch(() => undefined);
-    const standsIn = !accountId && ownGatewayStandsIn() ? { standsIn: true as const } : {};
-    return { ...(await order(gateway)), gateway: { address, accountId, keyId, ...standsIn } };
+    const note = noteStandIn(gateway);
+    return { ...(await order(gateway)), ...note, gateway: { address, accountId, keyId } };
   });
 }
 

@@ -2,6 +2,7 @@ import type { MediaTaskType } from '../../../common/generation';
 import type { ModelSettingKey } from '../../../common/settings';
 import { findPlace } from '../../projects';
 import { type Compromise, orderAsTaken } from '../../remote';
+import { payerAt } from '../../settings';
 import type { RemoteTaskHandler } from '../../tasks';
 import { fetchOverOlder, keepOlderFilm } from '../keepOlder';
 import { measureSound } from '../measureSound';
@@ -57,7 +58,7 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
       // Without a gateway nothing need be uploaded. While it is, somebody may sign in or out.
       const gateway = await openGateway();
       requireGatewayOf(args.modelOf, gateway);
-      return { ...(await prepare(args, context)), modelOf: gateway.accountId ?? '' };
+      return { ...(await prepare(args, context)), modelOf: payerAt(gateway) };
     },
     async submit(args, context): Promise<GatewayJob & OrderNotes> {
       const { model, body, withoutPictures } = await order(args);

@@ -1,6 +1,6 @@
 import { textOf } from '../../../common/json';
 import { type BackgroundTask, isMediaTaskType } from '../../../common/tasks';
-import { resolveNewApiCredentials } from '../../settings';
+import { payerAt, resolveNewApiCredentials } from '../../settings';
 import { taskQueueService } from '../../tasks';
 
 /**
@@ -9,9 +9,9 @@ import { taskQueueService } from '../../tasks';
  */
 export async function keepModelOf({ id, type, args }: BackgroundTask): Promise<void> {
   if (!isMediaTaskType(type) || !textOf(args.model)?.trim() || 'modelOf' in args) return;
-  const { apiKey, accountId = '' } = await resolveNewApiCredentials();
+  const credentials = await resolveNewApiCredentials();
   // It fails for want of a gateway. Whichever is set up then may take it at the next try.
-  if (!apiKey) return;
+  if (!credentials.apiKey) return;
   const task = taskQueueService.getTaskById(id);
-  if (task) taskQueueService.updateTask(id, { args: { ...task.args, modelOf: accountId } });
+  if (task) taskQueueService.updateTask(id, { args: { ...task.args, modelOf: payerAt(credentials) } });
 }

@@ -1,4 +1,3 @@
-import type { GatewayOfOrder } from './gatewayOfOrder';
 import type { OrderFromOtherModel } from './orderFromKnownModel';
 import type { OrderWithoutPictures } from './withoutPictures';
 
@@ -8,9 +7,7 @@ export interface OrderNotes extends OrderWithoutPictures, OrderFromOtherModel {
   ownGatewayPaid?: true;
 }
 
-export function notesOf(answer: OrderNotes & { gateway?: GatewayOfOrder } = {}): OrderNotes {
-  const { refusedPictures, otherModel, gateway } = answer;
-  const ownGatewayPaid = answer.ownGatewayPaid ?? gateway?.standsIn;
+export function notesOf({ refusedPictures, otherModel, ownGatewayPaid }: OrderNotes = {}): OrderNotes {
   return {
     ...(refusedPictures && { refusedPictures }),
     ...(otherModel && { otherModel }),

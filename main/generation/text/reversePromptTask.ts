@@ -2,8 +2,9 @@ import { textOf } from '../../../common/json';
 import { assetUrlToProjectFilePath, locateOrderedMedium } from '../../projects';
 import { NewApiService } from '../../remote';
 import type { RunTaskHandler } from '../../tasks';
-import { requireGatewayOf } from '../gateway/gatewayOfOrder';
+import { noteStandIn, requireGatewayOf } from '../gateway/gatewayOfOrder';
 import { withGateway } from '../gateway/openGateway';
+import { notesOf } from '../gateway/orderNotes';
 import { readImageAsCompressedDataUrl } from '../images/compressImage';
 import { findModelFor } from '../modelFor';
 
@@ -21,12 +22,13 @@ export const generateReversePromptHandler: RunTaskHandler = {
     // It has no use for any other address.
     assetUrlToProjectFilePath(imageUrl);
     const picture = await readImageAsCompressedDataUrl(await locateOrderedMedium(imageUrl, args));
-    const { analysis, prompt } = await context.order(() =>
+    const { analysis, prompt, ...answer } = await context.order(() =>
       withGateway(async (gateway) => {
         requireGatewayOf(args.modelOf, gateway);
-        return new NewApiService(gateway.baseUrl, gateway.apiKey).vision(picture, model, context.signal);
+        const service = new NewApiService(gateway.baseUrl, gateway.apiKey);
+        return { ...(await service.vision(picture, model, context.signal)), ...noteStandIn(gateway) };
       }),
     );
-    return { result: { analysis, prompt, text: prompt }, paths: [] };
+    return { result: { analysis, prompt, text: prompt, ...notesOf(answer) }, paths: [] };
   },
 };

@@ -1,7 +1,8 @@
 import { textOf } from '../../../common/json';
 import { resolveNewApiCredentials } from '../../settings';
 import type { RunTaskHandler } from '../../tasks';
-import { requireGatewayOf } from '../gateway/gatewayOfOrder';
+import { noteStandIn, requireGatewayOf } from '../gateway/gatewayOfOrder';
+import { notesOf } from '../gateway/orderNotes';
 
 /** Has an agent write one text. */
 export type WriteText = (request: {
@@ -19,8 +20,9 @@ export function createTextHandler(writeText: WriteText | undefined): RunTaskHand
     type: 'generate-text',
     async run(args, _destDir, { signal, order }) {
       if (!writeText) throw new Error('Text handler not initialized');
-      const { text } = await order(async () => {
-        requireGatewayOf(args.modelOf, await resolveNewApiCredentials());
+      const { text, ...notes } = await order(async () => {
+        const gateway = await resolveNewApiCredentials();
+        requireGatewayOf(args.modelOf, gateway);
         const answer = await writeText({
           prompt: textOf(args.prompt) ?? '',
           projectId: textOf(args.projectId) ?? '',
@@ -31,9 +33,9 @@ export function createTextHandler(writeText: WriteText | undefined): RunTaskHand
         });
         if (!answer.success) throw new Error(answer.error || 'Text generation failed');
         if (!answer.text) throw new Error('Text generation failed');
-        return { text: answer.text };
+        return { text: answer.text, ...noteStandIn(gateway) };
       });
-      return { result: { text }, paths: [] };
+      return { result: { text, ...notesOf(notes) }, paths: [] };
     },
   };
 }

@@ -117,10 +117,14 @@ export class GatewayRequests {
         const plan = retryPlan(error, retries);
         if (!plan) throw error;
         const reason = maskSecrets(messageOf(error));
-        const status = error instanceof GatewayError ? error.status : undefined;
-        if (plan.limit === 0) throw new GatewayError(`${call.label} failed: ${reason}`, status);
+        const { status, named } = error instanceof GatewayError ? error : {};
+        if (plan.limit === 0) throw new GatewayError(`${call.label} failed: ${reason}`, status, named);
         if (retries >= plan.limit) {
-          throw new GatewayError(`${call.label} failed after ${plan.limit} retries: ${reason}`, status);
+          throw new GatewayError(
+            `${call.label} failed after ${plan.limit} retries: ${reason}`,
+            status,
+            named,
+          );
         }
         await this.pause(plan.pause, call.signal);
       }

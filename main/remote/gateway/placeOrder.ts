@@ -11,6 +11,11 @@ export class OrderUnanswered extends Error {
   override readonly name = 'OrderUnanswered';
 }
 
+/** Cancelled while it waited to go out again: the service had refused it, and nothing is paid. */
+export class NotOrdered extends Error {
+  override readonly name = 'AbortError';
+}
+
 /** The answer is held in memory, at most with a large picture in it. In bytes. */
 export const LARGEST_ORDER_ANSWER = 256 * 1024 * 1024;
 
@@ -30,6 +35,10 @@ export async function placeOrder(
   signal?: AbortSignal,
   pause: Pause = (ms) => sleep(ms, undefined, { signal }),
 ): Promise<Response> {
+  const rest = (ms: number) =>
+    pause(ms, signal).catch((cause) => {
+      throw new NotOrdered('Aborted', { cause });
+    });
   for (let retries = 0; ; retries++) {
     const isLast = retries === MAX_RETRIES;
     let response: Response;
@@ -39,14 +48,14 @@ export async function placeOrder(
       if (signal?.aborted) throw error;
       if (mayBeTaken(error)) throw new OrderUnanswered(messageOf(error), { cause: error });
       if (isLast || !(error instanceof NoAnswer && error.cause)) throw error;
-      await pause(500 * 2 ** retries, signal);
+      await rest(500 * 2 ** retries);
       continue;
     }
     const fate = await fateOf(response);
     if (fate === 'lost') throw new OrderUnanswered(await readError(response, 'The order was cut off'));
     if (isLast || fate === 'dealt with') return response;
     await response.body?.cancel();
-    await pause(1000 * 2 ** retries, signal);
+    await rest(1000 * 2 ** retries);
   }
 }
 

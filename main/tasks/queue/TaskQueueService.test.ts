@@ -710,6 +710,8 @@ describe('a service that takes no more orders just now', () => {
       expect(pictures.refused).toHaveLength(tries);
     }
     await queue.cancel(ids[1]!);
+    // It does not go on by itself any more.
+    expect(queue.getTaskById(ids[1]!)).toMatchObject({ status: 'cancelled', error: undefined });
     await stop();
     // The next start knows of no limit.
     isFull = false;
@@ -739,6 +741,19 @@ describe('a service that takes no more orders just now', () => {
     // Another gateway is set up.
     queue.endRests();
     expect(await end(waiting)).toMatchObject({ status: 'completed' });
+  });
+
+  test('gets no order later that was stopped while it was on its way', async () => {
+    const { handler, refused } = shop('generate-image', () => tooMany());
+    const { queue, ended } = await start(handler);
+    const nodeBefore = { status: 'idle' };
+    let isStopped = false;
+    queue.registerTaskQueuedHook(({ id }) => void (isStopped && queue.takeBack(id)));
+    queue.enqueue('generate-image', { name: 1 }, { nodeBefore });
+    isStopped = true;
+    await turns();
+    expect([refused, queue.getQueue()]).toEqual([[1], []]);
+    expect(ended).toMatchObject([{ status: 'cancelled', result: { takenBack: nodeBefore } }]);
   });
 
   test('ends all that waits for it after an hour, in its own words', async () => {

@@ -15,7 +15,7 @@ import {
 } from '../../../common/tasks';
 import { isPassing } from '../../../platform/agents';
 import { type Database, isDiskFull } from '../../../platform/database';
-import { GatewayError, OrderUnanswered } from '../../remote';
+import { GatewayError, NotOrdered, OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
 import { ServiceLocked } from './isLostAnswer';
@@ -230,7 +230,8 @@ export class TaskQueueService {
 
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
-    const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
+    // Nor does it say any longer that it goes on by itself.
+    const waiting = this.table?.end(id, { status: 'cancelled', error: undefined }, 'queued');
     // Whoever no longer waits for a locked service wants to order elsewhere, not to go on waiting. A key may be refused
     // by mistake, and there is no elsewhere: the same gateway would be paid twice.
     const lock = this.waiting.get(id);
@@ -483,8 +484,11 @@ export class TaskQueueService {
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
     if (!table || this.table !== table) return;
     // Only a task that still runs: a cancel that was answered holds.
-    if (end.status === 'queued') table.change(task.id, end, 'running');
-    else table.end(task.id, end, 'running');
+    if (end.status === 'queued') {
+      const waiting = table.change(task.id, end, 'running');
+      // Somebody may have stopped its run while its order was on the way.
+      if (waiting) for (const hook of this.queuedHooks) hook(waiting);
+    } else table.end(task.id, end, 'running');
     if (end.status === 'completed') this.limits.orderIsTaken(task);
     this.writeLateWhenThereIsRoom();
     this.updates.changed(task.id);
@@ -567,7 +571,11 @@ export class TaskQueueService {
             this.limits.orderIsTaken(task);
             return answer;
           } catch (error) {
-            if (!(error instanceof OrderUnanswered)) remember({ orderedAt: undefined });
+            const nothing = { orderedAt: undefined };
+            // The task is cancelled already, and must not say that it may be paid for.
+            if (error instanceof NotOrdered) {
+              this.updateTask(task.id, { result: { ...this.resultOf(task.id), ...nothing } });
+            } else if (!(error instanceof OrderUnanswered)) remember(nothing);
             throw error;
           }
         };

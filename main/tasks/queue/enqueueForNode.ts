@@ -7,6 +7,7 @@ import {
   isPollTimeoutError,
   isTaskOfNode,
   isTerminalStatus,
+  modelExchangeOf,
   type TaskStatus,
   type TaskType,
   UNFINISHED,
@@ -161,7 +162,20 @@ export function paidOrderOf(
 ): EnqueueOptions['paid'] {
   // A job that did not end in time may never end: it has a button of its own.
   if (!earlier || isPollTimeoutError(earlier.error)) return undefined;
-  return isSameWish(earlier.args, args, ignored) ? taskQueueService.planRetry(earlier).paid : undefined;
+  return isSameOrder(earlier, args, ignored) ? taskQueueService.planRetry(earlier).paid : undefined;
+}
+
+/** Whoever picks the model by hand that has taken the order in place of another means the same order. */
+function isSameOrder(
+  { args, result }: BackgroundTask,
+  wanted: TaskArgs,
+  ignored?: readonly string[],
+): boolean {
+  const { taken } = modelExchangeOf({ result: result?.order as TaskArgs | undefined }) ?? {};
+  return (
+    isSameWish(args, wanted, ignored) ||
+    (taken !== undefined && isSameWish({ ...args, model: taken }, wanted, ignored))
+  );
 }
 
 /** Tool windows and agents order for no node: their last order of the same wish counts, whatever came since. */
@@ -171,5 +185,5 @@ export function lastToolOrderOf(
   ignored?: readonly string[],
 ): BackgroundTask | undefined {
   const orders = taskQueueService.getQueue({ type, projectId: textOf(args.projectId) });
-  return orders.findLast((task) => !task.args.nodeId && isSameWish(task.args, args, ignored));
+  return orders.findLast((task) => !task.args.nodeId && isSameOrder(task, args, ignored));
 }
