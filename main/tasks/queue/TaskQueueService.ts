@@ -230,7 +230,8 @@ export class TaskQueueService {
 
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
-    const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
+    // It may have said why it waits.
+    const waiting = this.table?.end(id, { status: 'cancelled', error: undefined }, 'queued');
     // Whoever no longer waits for a locked service wants to order elsewhere, not to go on waiting. A key may be refused
     // by mistake, and there is no elsewhere: the same gateway would be paid twice.
     const lock = this.waiting.get(id);
