@@ -1,6 +1,6 @@
 import { isPlainObject } from '../json';
 import { groupBy } from '../lists';
-import { normalizeStoryboardShot, type StoryboardShot } from '../storyboard';
+import { isCutaway, normalizeStoryboardShot, type StoryboardShot } from '../storyboard';
 
 /** The parts of a node that graph rules read. */
 export interface GraphNode {
@@ -152,6 +152,6 @@ export function shotNeedsFirstFrame({ customFields, shotType }: StoryboardShot):
     needsFirstFrame === true ||
     needsFirstFrame === 'true' ||
     (typeof imagePrompt === 'string' && imagePrompt.trim() !== '') ||
-    /b-?roll|insert/i.test(shotType)
+    isCutaway(shotType)
   );
 }

@@ -11,7 +11,7 @@ export interface FilmState {
   step: FilmStep;
   /** When the page of the cut was last written, in milliseconds. */
   cutAt?: number;
-  /** The names of films and sounds that the page asks for and nobody has: it can't be rendered. */
+  /** The names of pictures, films and sounds that the page asks for and nobody has: it can't be rendered. */
   lostFiles?: readonly string[];
   /** Its canvas has a storyboard with shots. */
   hasShots: boolean;

@@ -144,7 +144,9 @@ function addressOf(value: unknown): string | undefined {
 
 /** A location as agents may have written it, with all that is needed to show it. */
 export function completeLocation(stored: SeriesLocation): SeriesLocation {
-  const { id, name, fixedTraits, timeVariants, updatedAt } = stored;
+  const { formerNames: _, ...others } = stored;
+  const { id, name, fixedTraits, timeVariants, updatedAt } = others;
+  const formerNames = formerNamesOf(stored);
   const written: unknown[] = Array.isArray(timeVariants) ? timeVariants : [];
   const variants: LocationTimeVariant[] = [];
   for (const variant of written.flatMap((one) => completeTimeVariant(one) ?? [])) {
@@ -154,8 +156,9 @@ export function completeLocation(stored: SeriesLocation): SeriesLocation {
     variants.push({ ...variant, id });
   }
   return {
-    ...stored,
+    ...others,
     name: textOf(name)?.trim() || String(id),
+    ...(formerNames && { formerNames }),
     fixedTraits: traitsOf(fixedTraits),
     // Without any a place would be seen nowhere.
     timeVariants: variants.length > 0 ? variants : [buildTimeVariant(DEFAULT_TIME)],

@@ -183,11 +183,13 @@ test('episodes that an agent has written can be shown, and sound ones stay as th
 test('a location that an agent wrote loosely can be shown', () => {
   const loose = {
     id: 'loc-pier',
+    formerNames: '老码头',
     timeVariants: [{ id: 'night' }, '清晨/雾', 7, { label: '雨' }, {}, { id: 'night', label: '深夜' }],
   } as never;
   const missing = { anchorStatus: 'missing' };
   expect(completeLocation(loose)).toMatchObject({
     name: 'loc-pier',
+    formerNames: ['老码头'],
     timeVariants: [
       { id: 'night', label: 'night', ...missing },
       { id: '清晨-雾', label: '清晨/雾', ...missing },

@@ -299,3 +299,16 @@ export function renderStoryboardShotFieldReference(): string {
     '```',
   ].join('\n');
 }
+
+/** In a film with a speaker only these have pictures of their own. */
+export function isCutaway(shotType: string): boolean {
+  return /b-?roll|insert/i.test(shotType);
+}
+
+/** "Graphic", also with its name in another language behind it; "Graphic / B-roll" has a picture of its own. */
+const GRAPHIC = /^[^A-Za-z]*graphic[^A-Za-z]*$/i;
+
+/** Drawn by the film's page, as a chart is. */
+export function isGraphic(shotType: string): boolean {
+  return GRAPHIC.test(shotType);
+}

@@ -15,6 +15,8 @@ export const ARTICLE_STEP = 'article';
 /** The run that has the media of a canvas made. */
 export const GENERATE_WORKFLOW = 'video-production-generate';
 
+export const ARTICLE_WORKFLOW = 'article';
+
 export interface WorkflowPlan extends PlaceFields {
   workflowId: string;
   topic?: string;

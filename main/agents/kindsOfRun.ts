@@ -1,5 +1,6 @@
 import type { RunKind } from '../../common/instructions';
 import { isSeriesWorkspace } from '../../common/series';
+import { ARTICLE_WORKFLOW } from '../../common/workflow';
 import type { AgentTool, RequestContext, ToolMap } from '../../platform/agents';
 import { projectTypeOrDefault } from '../instructions';
 import { holdsSingleMedia, readProjectById } from '../projects';
@@ -14,7 +15,7 @@ export async function kindsOfRun(requestContext: RequestContext): Promise<Readon
   if (!project) return undefined;
   const kinds = new Set<RunKind>([projectTypeOrDefault(project.projectType)]);
   if (isSeriesWorkspace(project)) kinds.add('series');
-  if (getContextWorkflowStep({ requestContext })?.workflowId !== 'article') kinds.add('plan');
+  if (getContextWorkflowStep({ requestContext })?.workflowId !== ARTICLE_WORKFLOW) kinds.add('plan');
   if (await findSearchServer()) kinds.add('web-search');
   if (
     !requestContext.text('planScope') &&

@@ -11,10 +11,9 @@ import {
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
 import { groupBy } from '../../common/lists';
-import { normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
+import { isCutaway, normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
 import {
   hasShotList,
-  isCutaway,
   ONLY_VERSION,
   type PlannedAsset,
   type PlannedShots,
@@ -69,12 +68,13 @@ export function checkCanvasIntegrity({
   const canvas = readCanvasShots(document);
   const isPlanned = hasShots(document) || storyboard !== undefined || assetsPrompts !== undefined;
   return [
+    // Of a long list agents read the beginning.
+    ...checkEmpty(document),
     // Media that were made one by one, such as a picture book, have no plan.
     ...(isPlanned ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
     ...checkFirstFrames(canvas, assets, hasSpeaker),
-    ...checkEmpty(document),
   ];
 }
 

@@ -1,4 +1,5 @@
 import { listRemovedShots, parseCanvasDocument } from '../../common/canvas';
+import { isGraphic } from '../../common/storyboard';
 import { readPlannedAssets, readPlannedShots } from '../projects';
 import { planFilesOf } from './fillFromPlan';
 
@@ -24,10 +25,14 @@ export async function findLostShots(
   const readFile = planFilesOf(projectId, episodeId);
   const canvas = parseCanvasDocument((await readFile('canvas.json')) ?? '');
   const removed = canvas && listRemovedShots(canvas);
-  const planned = new Set(
-    fileName === 'storyboard.md' ? [] : shotsOf((await readFile('storyboard.md')) ?? ''),
-  );
-  const isThere = (id: string) => !removed?.has(id) && (planned.size === 0 || planned.has(id));
+  const storyboard = fileName === 'storyboard.md' ? '' : ((await readFile('storyboard.md')) ?? '');
+  const planned = new Map(readPlannedShots(storyboard).flatMap(({ shots }) => [...shots]));
+  const isThere = (id: string) => {
+    if (removed?.has(id)) return false;
+    const type = planned.get(id);
+    // A shot that has become a chart needs no prompt any more.
+    return planned.size === 0 || (type !== undefined && !isGraphic(type));
+  };
   const [before, next] = [new Set(read(texts.before).filter(isThere)), new Set(read(texts.next))];
   const lost = [...before].filter((id) => !next.has(id));
   const hasNew = [...next].some((id) => !before.has(id));

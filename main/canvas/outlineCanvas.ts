@@ -10,8 +10,8 @@ import {
   tellState,
 } from '../../common/canvas';
 import { textOf } from '../../common/json';
+import { isGraphic } from '../../common/storyboard';
 import { cutWithMark } from '../../common/text';
-import { isGraphic } from '../projects';
 
 const MOST_NOTES = 4000;
 

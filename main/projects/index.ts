@@ -41,7 +41,7 @@ export {
   setCompositionLinter,
 } from './migration';
 export type { ProjectServices } from './ProjectServices';
-export { hasSpeaker, isCutaway, isGraphic } from './plan/needsPrompts';
+export { hasSpeaker } from './plan/needsPrompts';
 export {
   changeOrigins,
   ORIGINS_FILE_NAME,
@@ -136,4 +136,4 @@ export {
   writeSeriesBible,
 } from './workspace/seriesWorkspace';
 export type { WorkspaceFiles } from './workspace/WorkspaceFiles';
-export { withMadeMedia } from './workspace/withMadeMedia';
+export { withFormerNames, withMadeMedia } from './workspace/withMadeMedia';

@@ -107,11 +107,14 @@ test('who goes on after such a refusal is held to every shot until all are there
     ['S01', 'S02', 'S03', 'S04', 'S05'],
     ['S01', 'S02'],
   ];
-  putFile('p1', 'storyboard.md', shotList(...all));
-  putFile('p1', 'assets-prompts.md', prompts(...all, 'S06'));
+  const withChart = shotList(...all, 'S07')
+    .replace('Time', 'Shot Type')
+    .replace('25-30s', 'Graphic');
+  putFile('p1', 'storyboard.md', withChart);
+  putFile('p1', 'assets-prompts.md', prompts(...all, 'S06', 'S07'));
   const expectedSha256 = sha256Of(readText('p1', 'assets-prompts.md'));
   const write = (args: object) => send(args, 'promptMaster');
-  // The storyboard has no S06 any more.
+  // The storyboard has no S06 any more, and S07 is a chart by now.
   expect((await write({ content: prompts(...half), expectedSha256 })).lostShots).toEqual([
     'S03',
     'S04',

@@ -3,7 +3,7 @@ import { messageOf } from '../../common/errors';
 import { fitForWindows, toNamePart } from '../../common/paths';
 import { isProtectedProjectFile, SERIES_ROOT_FILES } from '../../common/project';
 import { isPlanMarkdownPath } from '../../common/storyboard';
-import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
+import { ARTICLE_STEP, ARTICLE_WORKFLOW, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { readProjectById } from '../projects';
 import { projectOfRun } from './context/inProjectOfRun';
@@ -24,7 +24,7 @@ function isPlainName(name: string): boolean {
 
 const inputSchema = z.object({
   workflowId: z
-    .enum([GENERATE_WORKFLOW, 'article'])
+    .enum([GENERATE_WORKFLOW, ARTICLE_WORKFLOW])
     .describe(
       'Which workflow template to run. Planning (research/script/storyboard/canvas) uses supervisor delegation — do not dispatch video-production-plan.',
     ),

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { readRegularFile } from '../../platform/files';
 import { withCompositionLock } from '../compositions';
+import { withFormerNames } from '../projects';
 import { describeTool } from './context/describeTool';
 import { isFilmPage, resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
@@ -45,8 +46,9 @@ export function createWorkspaceEditFileTool(): AgentTool {
             const changed = replaceText(bytes.toString('utf8'), { oldString, newString, replaceAll });
             if (!changed) throw new NoMatch();
             replacements = changed.replacements;
-            keepOwnChange(context, file, sha256Of(bytes), sha256Of(changed.text));
-            return changed.text;
+            const text = await withFormerNames(projectId, file, changed.text);
+            keepOwnChange(context, file, sha256Of(bytes), sha256Of(text));
+            return text;
           });
         try {
           // The tools that retime a film write its page under this lock.

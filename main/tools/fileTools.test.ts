@@ -102,6 +102,18 @@ test('a card written anew keeps the pictures and the voice that came since it wa
   expect(json('locations/loc-a.json').timeVariants).toMatchObject([made, { anchorStatus: 'missing' }]);
 });
 
+test('whom an agent gives a new name keeps the old one', async () => {
+  const card = { id: 'char-a', name: '阿默' };
+  putFile('p1', 'characters/char-a.json', JSON.stringify(card));
+  await edit('characters/char-a.json', '阿默', '阿礁');
+  await write('characters/char-a.json', JSON.stringify({ ...card, name: '小礁' }));
+  expect(JSON.parse(readText('p1', 'characters/char-a.json'))).toEqual({
+    ...card,
+    name: '小礁',
+    formerNames: ['阿默', '阿礁'],
+  });
+});
+
 test('a text that somebody has written is replaced only by who has read it as it stands', async () => {
   const own = '# 设定\n\n我的笔记';
   putFile('p1', 'series-bible.md', own);

@@ -36,7 +36,7 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
   const long = 'At length '.repeat(30);
   const section = (title: string, more = {}) => {
     const points = ['1st', '2nd', '3rd', '4th', '5th'];
-    return { title, slideContent: points, narration: `Said: ${title}. ${long}`, ...more };
+    return { title, slideContent: points, narration: `Said: ${title}.\n${long}`, ...more };
   };
   const sections = [...'ABCDEFGHIJ'].map((name) => section(`Part ${name}`));
   const title = 'Tea / Milk: a story\u0000';
@@ -55,7 +55,11 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
   expect(textOf(4)).toEqual(expect.arrayContaining(['Part C', '04']));
   // The audience never reads what is said: that is in the notes, on pages as wide as their text.
   expect([2, 3, 4].flatMap(textOf).join()).not.toContain('Said');
-  expect(strFromU8(files['ppt/notesSlides/notesSlide2.xml']!)).toContain(long.trim());
+  const notes = strFromU8(files['ppt/notesSlides/notesSlide2.xml']!);
+  expect(notes.match(/<a:p>.*?<\/a:p>/gs)!.slice(0, 2)).toEqual([
+    expect.stringContaining('Said: Part A.<'),
+    expect.stringContaining(long.trim()),
+  ]);
   expect(strFromU8(files['ppt/presentation.xml']!)).toContain('<p:notesSz cx="6858000" cy="9144000"/>');
   expect([2, 3, 4, 5].flatMap(textOf)).not.toContain('5th');
 });

@@ -57,7 +57,7 @@ export function readCastPictures(
   const places = indexById(cast.locations.map(completeLocation));
   const picturesOf = ({ id, name, timeVariants }: SeriesLocation) =>
     new Set([
-      ...timeVariants.flatMap(({ anchorImageUrl }) => anchorImageUrl ?? []),
+      ...timeVariants.flatMap(({ anchorImageUrl }) => anchorImageUrl || []),
       ...portraitsOf(id).flatMap((node) => (showsPlace(node, name) ? node.id : [])),
     ]);
   return (nodeId) => {

@@ -90,6 +90,8 @@ test('a shot of the user gets the nodes of the one beside it, with its own words
 test.each<[string, object, string[]]>([
   ['nobody speaks', { description: 'Snow' }, ['aiImage', 'aiVideo']],
   ['there is only a line', { dialogue: 'Cold' }, ['aiAudio']],
+  ['the film’s page draws it', { shotType: 'Graphic', description: 'Chart' }, []],
+  ['the page draws it to a line', { shotType: 'Graphic', description: 'Chart', dialogue: 'Up' }, ['aiAudio']],
   ['nothing is written yet', {}, []],
 ])('what a new shot gets when %s', (_, words, types) => {
   const { bare, added } = lay(words);

@@ -1,5 +1,5 @@
 import { ownValue, textOf } from '../../json';
-import type { StoryboardShot } from '../../storyboard';
+import { isGraphic, type StoryboardShot } from '../../storyboard';
 import type { CanvasNode } from '../CanvasDocument';
 import { collectStoryboardShots, nodesOfShots } from '../canvasGraph';
 import { type Canvas, createCanvasEdge } from '../canvasText';
@@ -112,7 +112,8 @@ function findModel(
 
 /** What a node of this kind says in the shot; nothing for one that it does not need. */
 function wordsFor({ type, data }: CanvasNode, shot: StoryboardShot, style: string): object | undefined {
-  const seen = sightOf(shot);
+  // The film's page draws it.
+  const seen = isGraphic(shot.shotType) ? '' : sightOf(shot);
   const line = shot.dialogue.trim();
   switch (type) {
     case 'aiImage':

@@ -1,12 +1,13 @@
 import { basename } from 'node:path';
+import { ARTICLE_WORKFLOW } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
 import { readTextIfThere } from '../../../platform/files';
-import { attachFile } from '../../chat';
+import { attachFile, describePictures } from '../../chat';
 import { resolveSafePath } from '../../projects';
 import { appendStepText, type PlannedSteps, runPlannedSteps, type StepAtWork } from './runPlannedSteps';
 
 const STEPS: PlannedSteps = {
-  workflowId: 'article',
+  workflowId: ARTICLE_WORKFLOW,
   // The agent sees the refusal and goes on without.
   questions: 'decline',
   maxSteps: () => 10,
@@ -16,11 +17,12 @@ const STEPS: PlannedSteps = {
   execute: async (work, askAgent) => appendStepText(work, await askAgent(await describeNotes(work))),
 };
 
-/** What the steps before this one have found out. */
-async function describeNotes({ context }: StepAtWork): Promise<string> {
+/** What the user has brought, such as the PDF to write about, and what the steps before this one have found out. */
+async function describeNotes({ place, context }: StepAtWork): Promise<string> {
   const files = Object.values(context.state.stepOutputPaths ?? {});
   const notes = files.map(async (file) => attachFile(basename(file), (await readTextIfThere(file)) ?? ''));
-  return (await Promise.all(notes)).join('\n\n');
+  const brought = await describePictures(place.projectId);
+  return [brought, ...(await Promise.all(notes))].filter(Boolean).join('\n\n');
 }
 
 /** Has agents write the parts of a text, a Markdown file each. */

@@ -188,6 +188,7 @@ test('a text that was cut off does not become the document of its step', async (
 
 test('a run that was killed in its second step goes on there after the restart', async () => {
   await makeProject({ id: 'tea' });
+  putFile('tea', 'assets/documents/prices.pdf');
   // Nobody can approve the call: the agent learns it and goes on.
   says('writer', { toolCalls: [{ name: 'pay', arguments: {} }] }, { text: 'Facts.' });
   const plan = article('tea', 'facts', 'text');
@@ -204,8 +205,8 @@ test('a run that was killed in its second step goes on there after the restart',
   const [run] = await runsOf('tea');
   expect(run).toMatchObject({ status: 'suspended', stepCount: 2, completedSteps: 1 });
 
-  // Whoever writes the second step has what came of the first.
-  doubles.gateway.chat.reply({ model: 'writer', last: 'Facts.' }, { text: 'The text.' });
+  // Whoever writes the second step has what came of the first, and knows what the user has brought.
+  doubles.gateway.chat.reply({ model: 'writer', last: /prices\.pdf[\s\S]*Facts\./ }, { text: 'The text.' });
   expect(await ask('workflow:resume', run!.id)).toEqual({ success: true });
   await status('tea', 'completed');
   expect([readText('tea', 'facts.md'), readText('tea', 'text.md')]).toEqual(['Facts.', 'The text.']);

@@ -42,6 +42,14 @@ test('who says that all is done hears with the next message that nothing is ther
   expect(await told({ hasAnswered: true })).toBeUndefined();
 });
 
+test('the same of an article', async () => {
+  await makeProject({ id: 'p', pipelineKind: 'article' });
+  expect(await told()).toBeUndefined();
+  expect(await told({ hasAnswered: true })).toContain('article.md 还没有');
+  putFile('p', 'article.md', '# 茶');
+  expect(await told({ hasAnswered: true })).toBeUndefined();
+});
+
 test('a canvas with voices of their own is missing only when a film lacks nothing else', async () => {
   speak();
   await write('researcher');

@@ -1,8 +1,11 @@
 import { collectCanvasNodes, isMadeByRun } from '../../../common/canvas';
 import { baseNameOf } from '../../../common/paths';
+import { wholeSeries } from '../../../common/project';
+import { ARTICLE_STEP } from '../../../common/workflow';
+import { readTextIfThere } from '../../../platform/files';
 import { isHalfBuilt } from '../../canvas';
 import { readCut } from '../../compositions';
-import { findPlace, folderOf, readCanvasIn, readProjectById } from '../../projects';
+import { fileOf, findPlace, folderOf, readCanvasIn, readProjectById } from '../../projects';
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
 import { collectPlanFileStatus, type PlanFileStatus } from './planFiles';
 import { listPlanFilesBehind } from './planOrigins';
@@ -15,6 +18,8 @@ export interface ResumePrompt {
 
 /** A model may have said that all is done, without having done anything. */
 const NOTHING_PLANNED = '影片的规划文件和画布都还没有；先前若说影片已完成，并不属实。';
+const ARTICLE = `${ARTICLE_STEP}.md`;
+const NOTHING_WRITTEN = `${ARTICLE} 还没有；先前若说文章已写好，并不属实。`;
 
 /** What is known of a plan starts no work: the user's message says what is wanted. */
 const USER_DECIDES =
@@ -31,7 +36,11 @@ export async function buildResumePrompt(
   { hasAnswered = false } = {},
 ): Promise<ResumePrompt | undefined> {
   // An article has no plan: its text would seem to be a film that was broken off.
-  if ((await readProjectById(projectId))?.pipelineKind === 'article') return undefined;
+  if ((await readProjectById(projectId))?.pipelineKind === 'article') {
+    const article =
+      hasAnswered && (await readTextIfThere(fileOf(wholeSeries(projectId), ARTICLE).absolutePath));
+    return article === undefined ? { kind: 'nothing-planned', text: NOTHING_WRITTEN } : undefined;
+  }
   const nodes = await readNodes(projectId, episodeId);
   const files = withoutOwnMedia(await collectPlanFileStatus(projectId, episodeId), nodes);
   const listFiles = (wanted: PlanFileStatus[]) =>

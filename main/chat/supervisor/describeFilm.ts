@@ -1,7 +1,7 @@
 import { collectStoryboardShots, describeLeft, readOpenCanvas } from '../../../common/canvas';
-import { type FilmState, nextGeneration } from '../../../common/compositions';
+import { type FilmState, findOpenFailure, nextGeneration } from '../../../common/compositions';
 import { belongsTo, type Place } from '../../../common/project';
-import { findLastFailure, GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
+import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
 import { readTextIfThere } from '../../../platform/files';
 import { hasEditorAtWork, isFilmCurrent, listMissingMedia, readCut, readFilmState } from '../../compositions';
 import { fileOf, findPlace, folderOf } from '../../projects';
@@ -84,7 +84,7 @@ export async function describeNextPress({
   const runs = (await listRuns().catch(() => [])).filter(
     ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
   );
-  const failure = findLastFailure(runs, place);
+  const failure = findOpenFailure(film, runs, place);
   const notes = [
     describeStep(
       film,

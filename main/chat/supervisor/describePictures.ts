@@ -1,4 +1,5 @@
-import { ASSET_TYPE_DIRS, toProjectRelativePath } from '../../../common/assets';
+import { dirname } from 'node:path/posix';
+import { toProjectRelativePath } from '../../../common/assets';
 import { isProductImage, isStyleReference } from '../../../common/createProject';
 import { taskResultAssetUrl } from '../../../common/tasks';
 import { lengthOf } from '../../media';
@@ -29,13 +30,13 @@ export async function describePictures(projectId: string): Promise<string | unde
   const styles = brought.filter(({ type, name }) => type === 'image' && isStyleReference(name));
   const nameDocument = ({ path }: BroughtFile) => toProjectRelativePath(projectId, path);
   const lines = [
-    await tell(`用户上传的图片（${UNSEEN}）`, pictures),
-    await tell(`用户上传的风格参考（${FOR_STYLE}）`, styles),
+    await tell(projectId, `用户上传的图片（${UNSEEN}）`, pictures),
+    await tell(projectId, `用户上传的风格参考（${FOR_STYLE}）`, styles),
     // A film that only sets the style is a stranger's.
-    await tell(`用户上传的视频（${FOOTAGE}）`, brought.filter(isOfType('video'))),
-    await tell(`用户上传的声音（${SOUND}）`, brought.filter(isOfType('audio')), nameSound),
-    await tell(`用户上传的文档和字幕（${TO_READ}）`, documents, nameDocument),
-    await tell('已经剪好、截好的文件', ofAgents),
+    await tell(projectId, `用户上传的视频（${FOOTAGE}）`, brought.filter(isOfType('video'))),
+    await tell(projectId, `用户上传的声音（${SOUND}）`, brought.filter(isOfType('audio')), nameSound),
+    await tell(projectId, `用户上传的文档和字幕（${TO_READ}）`, documents, nameDocument),
+    await tell(projectId, '已经剪好、截好的文件', ofAgents),
   ].filter(Boolean);
   return lines.length > 0 ? lines.join('\n') : undefined;
 }
@@ -43,15 +44,17 @@ export async function describePictures(projectId: string): Promise<string | unde
 const nameMedium = ({ name, address }: BroughtFile) => `${name} ${address}`;
 
 async function tell(
+  projectId: string,
   title: string,
   files: readonly BroughtFile[],
   nameOf: (file: BroughtFile) => string | Promise<string> = nameMedium,
 ): Promise<string | undefined> {
-  const [first] = files;
-  if (!first) return undefined;
+  if (files.length === 0) return undefined;
   const names = await Promise.all(files.slice(0, MOST_MEDIA).map(nameOf));
-  const rest =
-    files.length > MOST_MEDIA ? `……共 ${files.length} 个，其余在 assets/${ASSET_TYPE_DIRS[first.type]}` : '';
+  // An episode has folders of its own.
+  const folderOf = ({ path }: BroughtFile) => dirname(toProjectRelativePath(projectId, path));
+  const folders = new Set(files.slice(MOST_MEDIA).map(folderOf));
+  const rest = folders.size > 0 ? `……共 ${files.length} 个，其余在 ${[...folders].join('、')}` : '';
   return `${title}：${names.join('；')}${rest}`;
 }
 

@@ -15,6 +15,8 @@ const madeFromSchema = z.object({
       at: z.number().optional(),
       media: z.array(z.string()),
       lines: z.string(),
+      /** What is seen in the shots that the page draws itself. */
+      drawn: z.string().optional(),
       /** The lengths of the sounds, by address. */
       sounds: z.record(z.string(), z.number()).optional(),
     })

@@ -67,6 +67,12 @@ test.each<[string, () => void, string]>([
     () => rmSync(join(workspace, 'assets/videos/a.mp4')),
     'behind',
   ],
+  [
+    'the page, which names a photo that is gone,',
+    () =>
+      putFile('p', 'index.html', page('a.mp4').replace('</div>', '<img src="assets/images/gone.jpg"></div>')),
+    'behind',
+  ],
   ['the same file, written once more,', () => putFile('p', 'assets/videos/a.mp4', 'sea'), 'film'],
   ['a line', () => putCanvas('Bye', 'a.mp4', 'b.mp4'), 'behind'],
   [
@@ -100,6 +106,25 @@ test('a film whose shots are charts, or the clips of the user, needs no media', 
   expect(await readFilmState(place)).toMatchObject({ needsNoMedia: true });
   put('A-roll', 'Graphic', 'A-roll');
   expect(await readFilmState(place)).not.toHaveProperty('needsNoMedia');
+});
+
+test('a chart whose numbers have changed on the canvas is still to be cut in', async () => {
+  const put = (shotType: string, description: string) => {
+    const shots = [{ id: 's1', shotType, description }];
+    putFile(
+      'p',
+      'canvas.json',
+      JSON.stringify({ nodes: [{ id: 'board', type: 'storyboard', data: { shots } }] }),
+    );
+  };
+  const changeIn = async (shotType: string) => {
+    put(shotType, '42.7 %');
+    await makeFilm();
+    expect(await step()).toBe('film');
+    put(shotType, '43.1 %');
+    return step();
+  };
+  expect([await changeIn('Graphic'), await changeIn('A-roll')]).toEqual(['behind', 'film']);
 });
 
 test('a medium that another machine makes, or an older file speaks of, is not made here', async () => {

@@ -14,7 +14,7 @@ export interface FilmSources {
   page: string;
   /** Of the files that the page names, in order. */
   files: string[];
-  /** Addresses of films and sounds that the page names and nobody has. */
+  /** Addresses of pictures, films and sounds that the page names and nobody has. */
   missing: string[];
   /** When the last of its media was written, in milliseconds. */
   mediaAt: number;
@@ -39,7 +39,7 @@ export async function timeOf(file: string): Promise<number> {
   );
 }
 
-/** The names of the films and sounds that the page of a place asks for in vain. */
+/** The names of the pictures, films and sounds that the page of a place asks for in vain. */
 export async function listMissingMedia(place: Place): Promise<string[]> {
   const sources = await readFilmSources(folderOf(place)).catch(() => undefined);
   return (sources?.missing ?? []).map(baseNameOf);

@@ -18,6 +18,7 @@ import {
   nodeDisplayLabel,
   readFilmPress,
   readMediaState,
+  sightOf,
   targetsOfShots,
 } from '../../../common/canvas';
 import {
@@ -29,13 +30,13 @@ import {
 import { isSame, ownValue, textOf } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
+import { isGraphic } from '../../../common/storyboard';
 import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords, readMediaFacts, withoutLostJobs } from '../../canvas';
 import { lengthOf } from '../../media';
 import {
   fileOf,
   folderOf,
-  isGraphic,
   readCanvasIn,
   readProjectTypeAndAspectRatio,
   resolveAssetUrlToPath,
@@ -103,7 +104,7 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
   const canvas = await readCanvasIn(workspace);
   const before = await readFilmSources(workspace).catch(() => undefined);
   const { cut } = await readMadeFrom(workspace);
-  const { media, lines, sounds } = await readCutSources(canvas);
+  const { media, ...words } = await readCutSources(canvas);
   return async () => {
     const now = await readFilmSources(workspace).catch(() => undefined);
     if (cut && now && now.page === before?.page) {
@@ -118,7 +119,7 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
     }
     // The cut is there, and paid for, though its folder of films may be a link to another place.
     await keepMadeFrom(workspace, {
-      cut: { at, media: media.map(({ print }) => print), lines, sounds },
+      cut: { at, media: media.map(({ print }) => print), ...words },
     }).catch(console.warn);
     return [];
   };
@@ -147,7 +148,7 @@ async function isBehind(
   { files }: FilmSources,
   { cut }: MadeFrom,
 ): Promise<boolean> {
-  const { media, lines, sounds } = await readCutSources(canvas);
+  const { media, lines, drawn, sounds } = await readCutSources(canvas);
   const isAwaited = findAwaitedMedia(canvas);
   const left = media.filter(({ node, print }) => !files.includes(print) && isAwaited(node));
   if (!cut) {
@@ -160,6 +161,7 @@ async function isBehind(
   const fits = (address: string, seconds: number) => seconds - (cut.sounds?.[address] ?? seconds) < HEARD;
   return (
     lines !== cut.lines ||
+    drawn !== (cut.drawn ?? drawn) ||
     Object.entries(sounds).some(([address, seconds]) => !fits(address, seconds)) ||
     left.some(({ print }) => !cut.media.includes(print)) ||
     cut.media.some((print) => !now.has(print) && files.includes(print))
@@ -168,7 +170,7 @@ async function isBehind(
 
 /**
  * What a cut takes from its canvas: finished media of its shots, and the user's own films and sounds there, that no other
- * node of the film works on; and the lines with their times.
+ * node of the film works on; the lines with their times; and what the page draws itself, such as the numbers of a chart.
  */
 async function readCutSources(canvas: Canvas) {
   const { nodes, edges } = canvas;
@@ -187,6 +189,7 @@ async function readCutSources(canvas: Canvas) {
   });
   const shots = nodes.flatMap((node) => collectStoryboardShots(node));
   const lines = shots.map(({ id, dialogue, duration }) => [id, dialogue, duration]);
+  const drawn = shots.flatMap((shot) => (isGraphic(shot.shotType) ? [[shot.id, sightOf(shot)]] : []));
   const media = await readMedia(made.map(({ node }) => node));
   // Nobody notes the length of what the user has recorded himself, and he may put the next one in its place.
   const recorded = media.flatMap(({ node, path }) => (node.type === 'audio' ? { node, path } : []));
@@ -198,7 +201,7 @@ async function readCutSources(canvas: Canvas) {
       typeof seconds === 'number' && seconds > 0 ? [[address, seconds]] : [],
     ),
   );
-  return { media, lines: hashOf(JSON.stringify(lines)), sounds };
+  return { media, lines: hashOf(JSON.stringify(lines)), drawn: hashOf(JSON.stringify(drawn)), sounds };
 }
 
 /** The media of these nodes, as far as they are there. */

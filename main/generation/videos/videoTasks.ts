@@ -20,8 +20,8 @@ const BODIES: Readonly<Record<string, MakeBody>> = {
   [SEEDVR2_MODEL_ID]: makeUpscaleBody,
 };
 
-/** What these make lasts as long as what is said in it; the length of other films is that of their shot. */
-const TALKING = [LIP_SYNC_MODEL, LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID];
+/** What these make, or make sharper, may last as long as what is said in it; other films are as long as their shots. */
+const TALKING = [LIP_SYNC_MODEL, LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID];
 
 /** Names under which the gateway no longer knows a model. */
 const MODEL_ALIASES: Readonly<Record<string, string>> = {

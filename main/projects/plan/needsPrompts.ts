@@ -1,4 +1,5 @@
 import { normalizeProjectType } from '../../../common/project';
+import { isCutaway, isGraphic } from '../../../common/storyboard';
 import { resolveNewApiCredentials } from '../../settings';
 import { listBroughtFiles } from '../assets/listUploadedMedia';
 import { readPlannedShots } from '../readPlanShots';
@@ -8,19 +9,6 @@ export async function hasSpeaker(projectType: string | undefined): Promise<boole
   if (normalizeProjectType(projectType?.trim().toLowerCase()) !== 'talking-head') return false;
   // The account that gives the gateway gives the storage, too.
   return (await resolveNewApiCredentials()).source !== 'local';
-}
-
-/** In a film with a speaker only these have pictures of their own. */
-export function isCutaway(shotType: string): boolean {
-  return /b-?roll|insert/i.test(shotType);
-}
-
-/** "Graphic", also with its name in another language behind it; "Graphic / B-roll" has a picture of its own. */
-const GRAPHIC = /^[^A-Za-z]*graphic[^A-Za-z]*$/i;
-
-/** Drawn by the film's page, as a chart is. */
-export function isGraphic(shotType: string): boolean {
-  return GRAPHIC.test(shotType);
 }
 
 /**

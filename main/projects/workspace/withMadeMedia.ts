@@ -1,6 +1,6 @@
 import { dirname, relative } from 'node:path';
-import { isPlainObject, isSame, tryParseJson } from '../../../common/json';
-import { completeLocation, type SeriesLocation } from '../../../common/series';
+import { isPlainObject, isSame, textOf, tryParseJson } from '../../../common/json';
+import { completeLocation, formerNamesOf, type SeriesLocation } from '../../../common/series';
 import { readRegularText } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
 
@@ -16,14 +16,36 @@ const MADE: Record<string, readonly string[]> = {
  * The text with which an agent replaces a file. Of a character or a place it may be what he read before a picture or a
  * voice was there: what he does not name as ready stays as it is in the file, or it would be paid for once more.
  */
-export async function withMadeMedia(projectId: string, file: string, text: string): Promise<string> {
+export function withMadeMedia(projectId: string, file: string, text: string): Promise<string> {
+  return changeCard(projectId, file, text, (stored, written, kind) =>
+    keepNames(stored, kind === 'characters' ? keepMade(stored, written) : keepMadeLights(stored, written)),
+  );
+}
+
+/** The same for a few changed words: a new name leaves the old one for whoever reads older texts. */
+export function withFormerNames(projectId: string, file: string, text: string): Promise<string> {
+  return changeCard(projectId, file, text, keepNames);
+}
+
+/** Any other file gets the text as it is. */
+async function changeCard(
+  projectId: string,
+  file: string,
+  text: string,
+  change: (stored: Card, written: Card, kind: 'characters' | 'locations') => Card,
+): Promise<string> {
   const kind = relative(getProjectDir(projectId), dirname(file));
   if (kind !== 'characters' && kind !== 'locations') return text;
   const stored = tryParseJson(await readRegularText(file).catch(() => ''));
   const written = tryParseJson(text);
   if (!isPlainObject(stored) || !isPlainObject(written)) return text;
-  const kept = kind === 'characters' ? keepMade(stored, written) : keepMadeLights(stored, written);
+  const kept = change(stored, written, kind);
   return isSame(kept, written) ? text : `${JSON.stringify(kept, null, 2)}\n`;
+}
+
+function keepNames(stored: Card, written: Card): Card {
+  const formerNames = textOf(written.name) && formerNamesOf(written, stored);
+  return formerNames ? { ...written, formerNames } : written;
 }
 
 function keepMade(stored: Card, written: Card): Card {

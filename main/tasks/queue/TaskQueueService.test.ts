@@ -718,7 +718,10 @@ describe('a service that takes no more orders just now', () => {
     const next = await start(pictures.handler, voices.handler);
     await turns();
     expect(pictures.taken).toEqual([1, 3, 4, 5]);
-    expect(ended.map(({ status }) => status)).toEqual(['completed', 'cancelled']);
+    expect(ended.map(({ status, error }) => [status, error])).toEqual([
+      ['completed', undefined],
+      ['cancelled', undefined],
+    ]);
     expect(next.ended.map(({ status, error }) => [status, error])).toEqual(
       Array.from({ length: 4 }, () => ['completed', undefined]),
     );

@@ -11,7 +11,10 @@ export function fitNotes(deck: Uint8Array): Uint8Array {
   };
   change('ppt/presentation.xml', /<p:notesSz [^>]*>/, '<p:notesSz cx="6858000" cy="9144000"/>');
   for (const path of Object.keys(parts)) {
-    if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(path)) change(path, /<a:rPr /g, '<a:rPr sz="1200" ');
+    if (!/^ppt\/notesSlides\/[^/]+\.xml$/.test(path)) continue;
+    // Presentation programs may show a line break within a text as a blank.
+    change(path, /(?<=<a:t>[^<]*)\r?\n/g, '</a:t></a:r></a:p><a:p><a:r><a:rPr lang="en-US" dirty="0"/><a:t>');
+    change(path, /<a:rPr /g, '<a:rPr sz="1200" ');
   }
   return zipSync(parts);
 }

@@ -1,8 +1,13 @@
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { mediaToMake, nextGeneration } from '../../../common/compositions';
+import { findOpenFailure, mediaToMake, nextGeneration } from '../../../common/compositions';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
-import { ARTICLE_STEP, findLastFailure, type WorkflowRunSummary } from '../../../common/workflow';
+import {
+  ARTICLE_STEP,
+  ARTICLE_WORKFLOW,
+  findLastFailure,
+  type WorkflowRunSummary,
+} from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   selectCanvasMessage,
@@ -44,19 +49,25 @@ export function NextStep({ place }: { place: Place }) {
   const next = hasPlan && step !== 'rendering' && nextGeneration(film);
   const label = next && t(`chat.canvasReady.${next}`);
   // Else it would look as if nothing had been started.
-  const failure = next ? findLastFailure(runs, place) : undefined;
+  const failure = hasPlan && step !== 'rendering' ? findOpenFailure(film, runs, place) : undefined;
+  const tellFailed = (reasons: readonly string[]) =>
+    t('pipeline.film.runFailed', { reason: tellFailure(reasons) || t('common.error') });
   const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);
   let text = label && t('pipeline.nextStep', { step: label });
   if (isPlanBehind) text = t('pipeline.film.planBehind');
+  const articleFailure = findLastFailure(runs, place, ARTICLE_WORKFLOW);
+  const articleTrouble = articleFailure && tellFailed(articleFailure);
   const isWaiting = !text && isBrokenOff && (step ?? 'none') === 'none';
   if (isWaiting) text = t('chat.interrupted.title');
   if (bareShots.length > 0) text = t('pipeline.film.bareShots', { count: bareShots.length });
   return (
     <>
-      {failure && (
-        <Note>{t('pipeline.film.runFailed', { reason: tellFailure(failure) || t('common.error') })}</Note>
+      {failure && <Note>{tellFailed(failure)}</Note>}
+      {text ? (
+        <Idle>{text}</Idle>
+      ) : (
+        <Reached film={film} place={place} article={findArticle(runs)} articleTrouble={articleTrouble} />
       )}
-      {text ? <Idle>{text}</Idle> : <Reached film={film} place={place} article={findArticle(runs)} />}
       {text && film.trouble && <Note>{film.trouble}</Note>}
       {left && (
         <Note whole={t('pipeline.film.lacks', { media: left })}>
@@ -86,7 +97,9 @@ export function NextStep({ place }: { place: Place }) {
 const tellFailure = (reasons: readonly string[]) => reasons.join('\n').replaceAll(/^- /gm, '');
 
 function findArticle(runs: readonly WorkflowRunSummary[]): string | undefined {
-  const article = runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed');
+  const article = runs.find(
+    ({ workflowId, status }) => workflowId === ARTICLE_WORKFLOW && status === 'completed',
+  );
   const steps = article?.plan.steps ?? [];
   return (steps.find(({ stepId }) => stepId === ARTICLE_STEP) ?? steps.at(-1))?.stepId;
 }
@@ -96,10 +109,13 @@ interface ReachedProps {
   place: Place;
   /** The step that wrote it. */
   article: string | undefined;
+  /** Why there is none yet. */
+  articleTrouble: string | undefined;
 }
 
-function Reached({ film: { step, percent, trouble }, place, article }: ReachedProps) {
+function Reached({ film, place, article, articleTrouble }: ReachedProps) {
   const { t } = useTranslation();
+  const { step, percent, trouble } = film;
   if (trouble) return <Work look="failed" name={trouble} />;
   if (step === 'behind') return <Idle>{t('pipeline.film.behind')}</Idle>;
   if (step && step !== 'none') {
@@ -110,10 +126,10 @@ function Reached({ film: { step, percent, trouble }, place, article }: ReachedPr
     );
   }
   if (article) return <ArticleReady projectId={place.projectId} fileName={`${article}.md`} />;
+  if (articleTrouble) return <Work look="failed" name={articleTrouble} />;
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 
-/** Its whole text shows at the pointer, where the bar has no room for it. */
 /** Cut where the bar has no room. The pointer shows all of it, or what it is short for. */
 const Note = ({ children, whole = children }: { children: string; whole?: string }) => (
   <span className="pipeline-bar__status tl-one-line" title={whole}>

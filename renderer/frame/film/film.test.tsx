@@ -134,19 +134,39 @@ test('a page that names films which are gone is no finished cut, nor one that on
   expect(shown.container.textContent).toMatch(/^Files of the film are gone: “sea.mp4”Start editing/);
 });
 
-test('before the next try stands why the last one has failed, as long as something is to be made', async () => {
-  lay('none', { missing: 5 }, [], true);
-  const plan = { workflowId: 'video-production-generate', projectId: 'p', steps: [] };
-  const run = { id: 'r', status: 'failed', workflowId: plan.workflowId, plan, errors: ['- Sea: No credit'] };
+/** The last run of the open project, as the index tells it. */
+function failRun(workflowId: string, errors: string[]) {
+  const plan = { workflowId, projectId: 'p', steps: [] };
+  const run = { id: 'r', status: 'failed', updatedAt: 20, workflowId, plan, errors };
   bridge.answer({ 'workflow:getRuns': { runs: [run as unknown as WorkflowRunSummary] } });
   useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+}
+
+test('before the next try stands why the last one has failed, as long as something is to be made', async () => {
+  lay('none', { missing: 5 }, [], true);
+  failRun('video-production-generate', ['- Sea: No credit']);
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
-  expect(shown.container.textContent).toMatch(
-    /^The last generation failed: Sea: No creditNext: Start generating/,
-  );
+  const failure = 'The last generation failed: Sea: No credit';
+  expect(shown.container.textContent).toMatch(new RegExp(`^${failure}Next: Start generating`));
+  lay('behind', {}, [], true, { cutAt: 10 });
+  const look = () =>
+    act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
+  await look();
+  expect(shown.container.textContent).toMatch(new RegExp(`^${failure}The canvas has changed`));
+  // Somebody has cut since.
+  lay('behind', {}, [], true, { cutAt: 30 });
+  await look();
+  expect(shown.container.textContent).toMatch(/^The canvas has changed/);
   lay('film', {}, [], true);
-  await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
+  await look();
   expect(shown.container.textContent).toMatch(/^The film is ready/);
+});
+
+test('an article that was not written is no run that never began', async () => {
+  lay('none');
+  failRun('article', ['No credit']);
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
+  expect(shown.container.textContent).toMatch(/^The last generation failed: No credit\//);
 });
 
 test('a run that was cut off goes on by a press', async () => {

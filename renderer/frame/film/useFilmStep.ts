@@ -7,7 +7,7 @@ import { isTaskOf, useFilmState, useMediaTaskStore } from '../../stores';
 
 export type FilmStep = FilmStepOnDisk | 'rendering';
 
-type Known = 'hasShots' | 'needsNoMedia' | 'lostFiles' | 'media' | 'bareShots';
+type Known = 'cutAt' | 'hasShots' | 'needsNoMedia' | 'lostFiles' | 'media' | 'bareShots';
 
 interface Film extends Partial<Pick<FilmState, Known>> {
   /** How near the film is. Nothing until the files were looked at. */

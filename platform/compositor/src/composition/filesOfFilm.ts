@@ -1,4 +1,4 @@
-import { readComposition } from './Composition';
+import { namedFiles, readComposition } from './Composition';
 import { readElements } from './pageElements';
 import { readPage } from './readPage';
 import { resolveAddress } from './resolveAddress';
@@ -6,8 +6,8 @@ import { openWorkspace } from './Workspace';
 
 /**
  * What the film of a workspace is made of: the text of its page with the sub-pages in place, and the files on this
- * machine that it names. `missing` are the addresses of films and sounds that are not there; it can't be rendered without
- * them. Fails for a page that cannot be read.
+ * machine that it names. `missing` are the addresses of pictures, films and sounds that are not there; it can't be
+ * rendered without them. Fails for a page that cannot be read.
  */
 export async function filesOfFilm(
   folder: string,
@@ -15,15 +15,17 @@ export async function filesOfFilm(
   const workspace = openWorkspace(folder);
   const page = await readPage(workspace);
   const { media = [], files = [] } = readComposition(page) ?? {};
-  const styles = readElements(page).flatMap(({ tag, attributes }) =>
+  const elements = readElements(page);
+  const styles = elements.flatMap(({ tag, attributes }) =>
     tag === 'link' && attributes.rel === 'stylesheet' ? (attributes.href ?? []) : [],
   );
-  const named = [...media.map(({ address }) => address), ...files, ...styles].flatMap((address) => {
-    const place = resolveAddress(workspace, address);
-    return place.kind === 'file' ? place.file : [];
-  });
-  const missing = media.flatMap(({ address }) =>
-    resolveAddress(workspace, address).kind === 'missing' ? address : [],
+  const films = media.map(({ address }) => address);
+  const places = new Map(
+    [...films, ...files, ...styles].map((address) => [address, resolveAddress(workspace, address)]),
   );
+  const named = [...places.values()].flatMap((place) => (place.kind === 'file' ? place.file : []));
+  // Scripts may come with the program.
+  const pictures = elements.flatMap((element) => (element.tag === 'script' ? [] : namedFiles(element, page)));
+  const missing = [...films, ...pictures].filter((address) => places.get(address)?.kind === 'missing');
   return { page, files: [...new Set(named)], missing: [...new Set(missing)] };
 }
