@@ -56,6 +56,22 @@ test('two quick presses are both kept, and nothing else is stored with them', as
   await eventually(() => expect(bridge.asked.at(-2)).toEqual(['mcp:disconnect', { name: 'two' }]));
 });
 
+test('a change that waits for the one before it is kept when the window closes', async () => {
+  let sent = 0;
+  bridge.answer({
+    'settings:save': ({ settings, base }) => {
+      file = mergeChanges(file, base ?? {}, settings);
+      sent++;
+      return new Promise(() => undefined);
+    },
+  });
+  await page.click(page.button('one'));
+  await page.click(page.button('Remove two'));
+  expect(sent).toBe(1);
+  dispatchEvent(new Event('pagehide'));
+  expect(file.mcpServers).toEqual([{ ...server('one'), enabled: false }]);
+});
+
 test('a list that cannot be stored is as it was, and says so', async () => {
   bridge.answer({ 'settings:save': { success: false, error: 'disk full' } });
   await page.click(page.button('Remove two'));

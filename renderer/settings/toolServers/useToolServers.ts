@@ -44,6 +44,18 @@ export function useToolServers() {
     return appBridge.mcp.onStatusChange(refresh);
   }, []);
 
+  useEffect(() => {
+    // Whatever waits for its turn would never get it.
+    const keepLast = () => {
+      const { settings, saveSettings } = useSettingsStore.getState();
+      if (!settings || changes.length === 0) return;
+      const mcpServers = applyAll(changes, settings.mcpServers);
+      saveSettings({ ...settings, mcpServers }, settings).catch(() => undefined);
+    };
+    addEventListener('pagehide', keepLast);
+    return () => removeEventListener('pagehide', keepLast);
+  }, [changes]);
+
   /** Answers whether the change is kept. */
   async function keep(change: ListChange): Promise<boolean> {
     setSaveError(undefined);
@@ -86,9 +98,8 @@ export function useToolServers() {
     await refresh();
   }
 
-  const servers = changes.reduce((list, change) => change(list), stored);
   return {
-    servers: servers.map((config): ToolServer => {
+    servers: applyAll(changes, stored).map((config): ToolServer => {
       const runtime = runtimes.find((other) => other.config.name === config.name);
       return describe(config, runtime, attempts[config.name]);
     }),
@@ -112,6 +123,10 @@ export function useToolServers() {
       if (await keep((list) => list.filter((other) => other.name !== name))) await disconnect(name);
     },
   };
+}
+
+function applyAll(changes: ListChange[], servers: McpServerConfig[]): McpServerConfig[] {
+  return changes.reduce((list, change) => change(list), servers);
 }
 
 function describe(
