@@ -113,7 +113,6 @@ function Reached({ film: { step, percent, trouble }, place, article }: ReachedPr
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 
-/** Its whole text shows at the pointer, where the bar has no room for it. */
 /** Cut where the bar has no room. The pointer shows all of it, or what it is short for. */
 const Note = ({ children, whole = children }: { children: string; whole?: string }) => (
   <span className="pipeline-bar__status tl-one-line" title={whole}>
