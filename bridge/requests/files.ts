@@ -19,13 +19,13 @@ interface AssetOf {
   episodeId?: string;
 }
 
-/** Paths in answers are absolute unless said otherwise. */
 /** Something of a project that needs one of its files. Nodes, people and places have names. */
 export interface AssetUse {
   kind: 'film' | 'article' | 'node' | 'character' | 'place';
   name?: string;
 }
 
+/** Paths in answers are absolute unless said otherwise. */
 export interface FileRequests {
   'file:save': {
     ask: FileOf & {

@@ -9,7 +9,7 @@ export * from './groups/editGroups';
 export * from './groups/frame';
 export * from './media/castPictures';
 export * from './media/countNodes';
-export { findAwaitedMedia, findFilmNodes } from './media/film';
+export { findAwaitedMedia, findFilmNodes, hasMediaOfShots } from './media/film';
 export * from './media/findBrought';
 export type { RetouchedMedia } from './media/findOutdated';
 export { findWordFilms } from './media/findWordFilms';

@@ -74,7 +74,9 @@ export function checkCanvasIntegrity({
     ...(isPlanned ? checkTexts(storyboard, assetsPrompts) : []),
     ...planned.flatMap((version) => checkShots(version, canvas)),
     ...assets.flatMap((asset) => checkPrompt(asset, canvas, hasSpeaker ? planned : [])),
-    ...checkFirstFrames(canvas, assets, hasSpeaker),
+    ...checkFirstFrames(canvas, assets, hasSpeaker).filter(
+      ({ context }) => !isRemoved(context?.shotId ?? '', 'aiImage'),
+    ),
   ];
 }
 
@@ -116,6 +118,8 @@ interface CanvasShots {
   versions: { version: string; shots: StoryboardShot[] }[];
   /** Nodes that a shot leads to. */
   assets: { place: string; prompt: unknown }[];
+  /** The prompts of films that no shot leads to, since the link from their pictures is missing or was cut. */
+  looseFilms: Set<string>;
   /** The shots that lead to a picture, or to a film of the user's own. */
   firstFrames: Set<string>;
 }
@@ -142,6 +146,7 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
   const nodesOfShot = nodesOfShots(edges);
   const assets: CanvasShots['assets'] = [];
   const firstFrames = new Set<string>();
+  const linked = new Set<unknown>();
   const rows = groupBy(edges, ({ source, sourceHandle }) => JSON.stringify([source, sourceHandle]));
   for (const links of rows.values()) {
     const [{ source }, shotId] = [links[0]!, shotOfLink(links[0]!)];
@@ -150,6 +155,7 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
     const version = versionOf(board, nodes);
     const first = new Set(links.map(({ target }) => target));
     for (const id of nodesOfShot(source, shotId)) {
+      linked.add(id);
       const node = nodes.get(id);
       // The film that is made from a picture belongs to the shot, too, however often that was drawn again.
       if (!node || !(first.has(id) || node.type === 'aiVideo')) continue;
@@ -158,7 +164,12 @@ function readCanvasShots(document: CanvasEnvelope): CanvasShots {
       if (isFrame) firstFrames.add(placeOf(version, shotId));
     }
   }
-  return { versions, assets, firstFrames };
+  const looseFilms = new Set(
+    [...nodes.values()].flatMap((node) =>
+      node.type === 'aiVideo' && !linked.has(node.id) ? (textOf(dataOf(node).prompt)?.trim() ?? []) : [],
+    ),
+  );
+  return { versions, assets, looseFilms, firstFrames };
 }
 
 /** Named by the label of the storyboard, or of a group around the node. */
@@ -198,7 +209,7 @@ function checkShots({ version, shots }: PlannedShots, canvas: CanvasShots): Inte
 /** In a talking-head film the shots of the speaker need neither picture nor film of their own. */
 function checkPrompt(
   { version, shotId, assetType, prompt }: PlannedAsset,
-  { assets }: CanvasShots,
+  { assets, looseFilms }: CanvasShots,
   talkingHeadShots: PlannedShots[],
 ): IntegrityWarning[] {
   const context = { version, shotId, assetType };
@@ -213,10 +224,14 @@ function checkPrompt(
   }
   const place = placeOf(version, shotId, assetType);
   if (!assets.some((asset) => asset.place === place && String(asset.prompt ?? '').trim())) {
+    // Who took it for missing would add a second one, to be paid for.
+    const isLoose = assetType === 'aiVideo' && looseFilms.has(prompt);
     warnings.push({
       code: 'missing_prompt_node',
-      message: `${where} 在 canvas 无节点或 prompt 为空`,
-      suggestion: 'patch_canvas_json 补节点与 prompt，或重派 assetGraphBuilder',
+      message: `${where} 在 canvas ${isLoose ? '的节点没有连到镜头' : '无节点或 prompt 为空'}`,
+      suggestion: isLoose
+        ? 'patch_canvas_json 只补连线，不加节点；用户断开的不补'
+        : 'patch_canvas_json 补节点与 prompt，或重派 assetGraphBuilder',
       context,
     });
   }

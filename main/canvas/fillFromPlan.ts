@@ -38,8 +38,11 @@ export async function fillFromPlan(
   document: CanvasEnvelope,
   added: readonly unknown[],
   readFile: ReadPlanFile,
+  /** The canvas as it was: who writes it anew keeps the sizes that its nodes have by now. */
+  before?: CanvasEnvelope,
 ): Promise<CanvasEnvelope> {
   const isNew = new Set(added);
+  const known = new Set(collectCanvasNodes(before?.nodes).map(({ id }) => id));
   const prompts = (await readFile('assets-prompts.md')) ?? '';
   const planned = readPlannedAssets(prompts);
   // Of several versions of a film nobody knows which one is meant.
@@ -51,13 +54,15 @@ export async function fillFromPlan(
   const all = collectCanvasNodes(document.nodes);
 
   const complete = async (node: Data): Promise<Data> => {
-    const data: Data = isPlainObject(node.data) ? node.data : {};
+    const written: Data = isPlainObject(node.data) ? node.data : {};
     const { type } = node;
-    const given = Object.fromEntries(Object.entries(data).filter(([, value]) => !isEmpty(value)));
     const shot = shots.get(String(node.id));
     const asset = shot
       ? assets.find(({ shotId, assetType }) => shotId === shot.id && assetType === type)
-      : findShared(shared, { id: String(node.id), type: String(type), data }, all);
+      : findShared(shared, { id: String(node.id), type: String(type), data: written }, all);
+    const isCopied = asset && sizeOf(asset) === frame && !known.has(String(node.id));
+    const data = isCopied ? withoutCopiedFrame(written, frame) : written;
+    const given = Object.fromEntries(Object.entries(data).filter(([, value]) => !isEmpty(value)));
     const fileName =
       type === 'aiText' && !given.resultText && ownValue<string>(IMPORTED, String(data.prompt));
     const resultText = fileName ? await readFile(fileName) : undefined;
@@ -91,6 +96,12 @@ function frameOfPlan(entries: readonly AssetEntry[]): string | undefined {
 /** Nodes get the frame that the project has today by themselves. A shape of its own is kept. */
 const withoutFrame = (entry: AssetEntry, frame: string | undefined): AssetEntry =>
   sizeOf(entry) === frame ? { ...entry, size: undefined, width: undefined, height: undefined } : entry;
+
+/** Who copies sizes out of the prompts has the frame of that day: the user may have chosen another since. */
+function withoutCopiedFrame(data: Data, frame: string | undefined): Data {
+  const { size, width, height, ...others } = data;
+  return (size ?? `${width}x${height}`) === frame ? others : data;
+}
 
 function fieldsOf(type: string, asset: AssetEntry | undefined, shot: StoryboardShot | undefined): Data {
   const { prompt, size, width, height, duration } = asset ?? {};

@@ -85,7 +85,7 @@ export async function writeCanvasJson(
     if (write.nodes.length === 0 && (mode === 'replace' || !write.edges?.length)) {
       return { success: false, message: 'nodes 是空的：没有写入。只加连线时用 append，并给出 edges。' };
     }
-    const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId));
+    const filled = await fillFromPlan(merged.doc, write.nodes, planFilesOf(projectId, episodeId), existing);
     const written = resolveNames(filled, projectId);
     updateNodes(written, findBrought(existing ?? EMPTY, written));
     const returned = await findTakenMedia(place.absolutePath, written, {

@@ -4,6 +4,7 @@ export { registerDependencyHandlers } from './dependencies/registerDependencyHan
 export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffectPack';
 export { registerEffectPreviewProtocol } from './effects/registerEffectPreviewProtocol';
 export { compareCuts } from './film/compareCuts';
+export { describeNewFrame } from './film/describeNewFrame';
 export { hasEditorAtWork, withEditorAtWork } from './film/editorsAtWork';
 export { listMissingMedia } from './film/filmSources';
 export { readCut } from './film/readCut';

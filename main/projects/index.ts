@@ -111,6 +111,7 @@ export {
   importFromVudeziBrief,
   patchVisualSpec,
   readProjectTypeAndAspectRatio,
+  readStoredAspectRatio,
   readVisualSpec,
   seedVisualSpec,
 } from './visualSpec/visualSpecStore';

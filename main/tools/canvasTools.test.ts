@@ -159,7 +159,8 @@ test('a frame that the project had when its prompts were written is left out', a
   putFile('p1', 'assets-prompts.md', sizes.map((size, at) => entry(`S0${at + 1}`, size)).join('\n\n'));
   const ids = sizes.map((_, at) => `S0${at + 1}`);
   const shots = ids.map((id, at) => ({ ...emptyShot(at + 1), id }));
-  const nodes = ids.map((id) => ({ id, type: 'aiImage', data: {} }));
+  // Some agents copy it from there all the same.
+  const nodes = ids.map((id, at) => ({ id, type: 'aiImage', data: at === 1 ? { size: '720x1280' } : {} }));
   const edges = ids.map((id) => ({ id, source: 'board', sourceHandle: `shot-${id}`, target: id }));
   await write({ nodes: [{ id: 'board', type: 'storyboard', data: { shots } }, ...nodes], edges });
   const made = canvas().nodes.slice(1) as { data: { size: string } }[];

@@ -3,7 +3,7 @@ import { presentFields } from '../../common/json';
 import { ASPECT_RATIOS, formatVisualSpecPrompt, VISUAL_STYLES } from '../../common/visualSpec';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { patchVisualSpec } from '../projects';
-import { answerForProject } from './context/projectContext';
+import { answerForProject, getContextEpisodeId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
 export function createPatchVisualSpecTool(): AgentTool {
@@ -22,7 +22,8 @@ export function createPatchVisualSpecTool(): AgentTool {
       answerForProject(context, '', async (projectId) => {
         const patch = presentFields(input);
         if (Object.keys(patch).length === 0) throw new Error('patch_visual_spec: 至少提供一个字段');
-        const spec = await patchVisualSpec(projectId, patch, { source: 'agent' });
+        const episodeId = getContextEpisodeId(context);
+        const spec = await patchVisualSpec(projectId, patch, { source: 'agent', episodeId });
         const message = `已更新 visual-spec.json (revision ${spec.revision})`;
         return { success: true as const, spec, context: formatVisualSpecPrompt(spec), message };
       }),

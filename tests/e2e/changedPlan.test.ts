@@ -48,14 +48,15 @@ test('what the user changes in a plan before the start is made as he wants it', 
   await expect.poll(() => nodes().some(({ id }) => id.endsWith('S02-image'))).toBe(false);
 
   // A new frame, as the form saves it.
-  const projectId = maker.projectId;
-  await window.evaluate(
-    (id) => appBridge.visualSpec.patch({ projectId: id, patch: { aspectRatio: '9:16' }, source: 'user' }),
-    projectId,
-  );
+  const chooseFrame = (aspectRatio: '16:9' | '9:16') =>
+    window.evaluate((request) => appBridge.visualSpec.patch(request), {
+      ...{ projectId: maker.projectId, patch: { aspectRatio } },
+      source: 'user' as const,
+    });
+  await chooseFrame('9:16');
   await expect
-    .poll(() => [sizeOf('S01-video'), sizeOf('S01-image'), sizeOf('S03-video')])
-    .toEqual(['480x853', '720x1280', '720x1280']);
+    .poll(() => ['S01-video', 'S01-image', 'S02-video', 'S03-video'].map(sizeOf))
+    .toEqual(['480x853', '720x1280', '720x1280', '720x1280']);
 
   // The director has nothing to mend, and sends nobody.
   const before = readFileSync(maker.path('canvas.json'), 'utf8');
@@ -72,6 +73,12 @@ test('what the user changes in a plan before the start is made as he wants it', 
   expect(films.map(({ data }) => data.status)).toEqual(films.map(() => 'done'));
   expect(nodes().some(({ id }) => id.endsWith('S02-image'))).toBe(false);
   expect([sizeOf('S01-video'), readFileSync(maker.path('script.md'), 'utf8')]).toEqual(['480x853', story]);
+
+  // With another frame all of it would have to be made anew, until he changes his mind.
+  await chooseFrame('16:9');
+  await window.waitFor('.pipeline-bar__summary button ::-p-text(更新素材)');
+  await chooseFrame('9:16');
+  await window.waitFor('.pipeline-bar__summary ::-p-text(影片已剪好)');
 });
 
 test('bar, cards and agents agree on which documents follow a changed script', async () => {

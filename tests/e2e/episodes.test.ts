@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { type Doubles, startDoubles } from '../doubles';
@@ -31,7 +31,16 @@ test('what was planned for one episode is made for it, though another one is ope
   await window.page.reload();
   await window.click('.project-card ::-p-text(灯塔)');
   await maker.say('拍一支 5 秒的短片：海边的灯塔');
-  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+  // He puts notes of his own in the place of the research, and chooses another frame while the prompts wait for him.
+  await window.waitFor('.interaction-bar ::-p-text(research.md)');
+  writeFileSync(maker.path('research.md'), '# 灯塔\n\n它是红的。');
+  await maker.approve('research.md', 'script.md', 'storyboard.md');
+  await window.waitFor('.interaction-bar ::-p-text(assets-prompts.md)');
+  await window.evaluate(
+    (projectId) => appBridge.visualSpec.patch({ projectId, patch: { aspectRatio: '9:16' }, source: 'user' }),
+    maker.projectId,
+  );
+  await maker.approve('assets-prompts.md', 'canvas.json');
   await maker.answer('就按这个方案');
 
   await window.evaluate(
@@ -45,6 +54,8 @@ test('what was planned for one episode is made for it, though another one is ope
   await maker.waitForCut();
   const canvas = (id: string) => readFileSync(maker.path(`episodes/${id}/canvas.json`), 'utf8');
   expect(canvas('ep-001')).toContain('"status": "done"');
+  expect(canvas('ep-001')).toContain('"size": "720x1280"');
+  expect(canvas('ep-001')).not.toContain('1280x720');
   expect(JSON.parse(canvas('ep-002')).nodes).toEqual([]);
   expect(readFileSync(maker.path('episodes/ep-001/index.html'), 'utf8')).toContain('<video');
   expect(existsSync(maker.path('canvas.json'))).toBe(false);

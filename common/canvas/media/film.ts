@@ -1,4 +1,5 @@
-import { type GraphNode, hasShots, nodesOfFilm, type RawGraph } from '../canvasGraph';
+import { collectCanvasNodes, type GraphNode, hasShots, nodesOfFilm, type RawGraph } from '../canvasGraph';
+import { isMadeByRun, nodeHasResult } from '../nodes/kinds';
 
 type Ask = (node: Pick<GraphNode, 'id' | 'type'>) => boolean;
 
@@ -16,4 +17,12 @@ export function findAwaitedMedia(canvas: RawGraph): Ask {
   if (!hasShots(canvas)) return () => true;
   const isOfFilm = findFilmNodes(canvas);
   return (node) => node.type !== 'aiImage' || isOfFilm(node);
+}
+
+/** Whether anything has been made for the shots of a canvas. A picture of the user's own may have been there before them. */
+export function hasMediaOfShots(canvas: RawGraph): boolean {
+  const ofFilm = nodesOfFilm(canvas);
+  return collectCanvasNodes(canvas.nodes).some(
+    (node) => ofFilm.has(node.id) && isMadeByRun(node) && nodeHasResult(node.type, node.data ?? {}),
+  );
 }

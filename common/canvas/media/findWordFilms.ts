@@ -1,4 +1,4 @@
-import { collectCanvasNodes, type RawGraph } from '../canvasGraph';
+import { collectCanvasEdges, collectCanvasNodes, type RawGraph } from '../canvasGraph';
 import { readGraph } from './MediaGraph';
 import { sourcesIn } from './madeFrom';
 import type { Medium } from './readMediaState';
@@ -6,7 +6,7 @@ import { hasRemovedMedia } from './removedMedia';
 
 /**
  * Of the films that are about to be made, those that no picture leads to any more: they would come out of words alone. Where
- * no film of the canvas starts from a picture, it was planned so.
+ * no film of the canvas starts from a picture, or the row of a shot leads to the film itself, it was planned so.
  */
 export function findWordFilms(canvas: RawGraph, toMake: readonly Medium[]): string[] {
   const graph = readGraph(canvas);
@@ -16,5 +16,9 @@ export function findWordFilms(canvas: RawGraph, toMake: readonly Medium[]): stri
   );
   if (ofWords.size === films.length && !hasRemovedMedia(collectCanvasNodes(canvas.nodes), 'aiImage'))
     return [];
-  return toMake.flatMap(({ id, name }) => (ofWords.has(id) ? name : []));
+  const boards = new Set(graph.nodes.flatMap(({ id, type }) => (type === 'storyboard' ? id : [])));
+  const planned = new Set(
+    collectCanvasEdges(canvas.edges).flatMap(({ source, target }) => (boards.has(source) ? target : [])),
+  );
+  return toMake.flatMap(({ id, name }) => (ofWords.has(id) && !planned.has(id) ? name : []));
 }

@@ -38,12 +38,16 @@ export function rememberRemovedMedia(
   );
 }
 
-/** Answers whether a medium of a shot was taken off the canvas: an agent that misses it would bring it back. */
+/**
+ * Answers whether a medium of a shot was taken off the canvas: an agent that misses it would bring it back. So it would a
+ * film whose picture is gone, since no link leads there any more.
+ */
 export function readRemovedMedia({
   nodes,
 }: Pick<RawGraph, 'nodes'>): (shotId: string, type: string) => boolean {
   const removed = new Set(collectCanvasNodes(nodes).flatMap(removedMediaOf));
-  return (shotId, type) => removed.has(keyOf(shotId, type));
+  return (shotId, type) =>
+    removed.has(keyOf(shotId, type)) || (type === 'aiVideo' && removed.has(keyOf(shotId, 'aiImage')));
 }
 
 /** Whether any shot has lost a medium of this kind. */

@@ -127,10 +127,6 @@ export function nodeHasResult(type: string | undefined, data: Record<string, unk
   return Boolean(nodeResult(type, data));
 }
 
-/** Whether anything has been made of what a run makes. */
-export const holdsMedia = (nodes: readonly { type?: string; data?: Record<string, unknown> }[]) =>
-  nodes.some((node) => isMadeByRun(node) && nodeHasResult(node.type, node.data ?? {}));
-
 /** Whether somebody wants a medium made again. The node keeps it until the next is there. */
 export function isSetBack({ type, data = {} }: { type?: string; data?: Record<string, unknown> }): boolean {
   return data.status === 'idle' && nodeHasResult(type, data);

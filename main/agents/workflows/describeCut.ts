@@ -1,12 +1,11 @@
 import { readOpenCanvas } from '../../../common/canvas';
 import type { FilmStep } from '../../../common/compositions';
 import type { Place } from '../../../common/project';
-import { nearestAspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import { readTextIfThere } from '../../../platform/files';
 import { outlineCanvas } from '../../canvas';
 import { describePictures } from '../../chat';
-import { listMissingMedia, readCut } from '../../compositions';
-import { fileOf, readVisualSpec } from '../../projects';
+import { describeNewFrame, listMissingMedia } from '../../compositions';
+import { fileOf } from '../../projects';
 
 const FITS =
   'The film page names all of these media already. Media that are made anew keep their file names, so nothing has to be cut for them. Change the page only for a wish of the user that it does not fulfil yet; when there is none, say so in one sentence, without loading or reading anything.';
@@ -56,13 +55,4 @@ async function tellMissing(place: Place): Promise<string | undefined> {
   const missing = await listMissingMedia(place);
   if (missing.length === 0) return undefined;
   return `The page names files that do not exist: ${missing.join(', ')}. Put media of the canvas in their place, or take them out.`;
-}
-
-/** After the project's frame was changed, the page is laid out for the old one, whatever its media are. */
-async function describeNewFrame(place: Place): Promise<string | undefined> {
-  const cut = await readCut(place);
-  const spec = await readVisualSpec(place.projectId).catch(() => undefined);
-  if (!cut || !spec || nearestAspectRatio(cut.width, cut.height) === spec.aspectRatio) return undefined;
-  const { width, height } = resolveVideoSize('720p', spec.aspectRatio);
-  return `The project's frame is ${spec.aspectRatio} now (${width}×${height}), and the film page is still ${cut.width}×${cut.height}. Lay it out anew for this frame: the root, the pictures and the captions. Keep the cut as it is otherwise, and bring it up to date with the canvas.`;
 }

@@ -1,4 +1,4 @@
-import { changeOrigins, readOrigins } from '../../projects';
+import { changeOrigins, type Origins, readOrigins } from '../../projects';
 
 /**
  * Remembers that the user is asked about a file of the plan, or has said yes to it; without a name to all. A stop, or the
@@ -9,23 +9,28 @@ export async function keepApproval(
   { fileName, isOpen }: { fileName?: string; isOpen: boolean },
 ): Promise<void> {
   const isMeant = (name: string) => fileName === undefined || name === fileName;
-  const known = Object.entries(await readOrigins(projectId, episodeId));
-  if (!known.some(([name, origin]) => isMeant(name) && Boolean(origin.isOpen) !== isOpen)) return;
-  await changeOrigins(
-    projectId,
-    episodeId,
-    (origins) =>
+  for (const document of fileName ? [fileName] : [undefined, SHARED]) {
+    const known = Object.entries(await readOrigins(projectId, episodeId, document));
+    if (!known.some(([name, origin]) => isMeant(name) && Boolean(origin.isOpen) !== isOpen)) continue;
+    const change = (origins: Origins): Origins =>
       Object.fromEntries(
         Object.entries(origins).map(([name, origin]) => [
           name,
           isMeant(name) ? { ...origin, isOpen: isOpen || undefined } : origin,
         ]),
-      ) as typeof origins,
-  );
+      );
+    await changeOrigins(projectId, episodeId, change, document);
+  }
 }
+
+/** In a series it is known apart from the files of the episodes. */
+const SHARED = 'research.md';
 
 /** The plan files that the user was asked about, and has not approved. */
 export async function listOpenApprovals(projectId: string, episodeId?: string): Promise<string[]> {
-  const origins = await readOrigins(projectId, episodeId);
+  const origins = {
+    ...(await readOrigins(projectId, episodeId, SHARED)),
+    ...(await readOrigins(projectId, episodeId)),
+  };
   return Object.keys(origins).filter((name) => origins[name]?.isOpen);
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { writeCanvasJson } from '../../canvas';
-import { patchVisualSpec } from '../../projects';
+import { patchVisualSpec, validatePlanArtifactOnDisk } from '../../projects';
 import { describeNewerShots } from './delegation/canvasNotes';
 import { keepApproval, listOpenApprovals } from './openApprovals';
 import { describePlanChanges, keepPlanOrigin, listPlanFilesBehind } from './planOrigins';
@@ -48,6 +48,23 @@ test.each<[string, string, string | object, string | undefined]>([
   const text = await describePlanChanges('p');
   if (told) expect(text).toContain(told);
   else expect(text).toBeUndefined();
+});
+
+test('the research that a user has changed is his in each episode of a series', async () => {
+  await makeProject({ id: 'p2', activeEpisodeId: 'ep-001' }, 2);
+  const isGood = async (episodeIdHint: string) =>
+    (await validatePlanArtifactOnDisk('p2', 'researcher', { episodeIdHint })).ok;
+  putFile('p2', 'research.md', '# Research by an agent');
+  await keepPlanOrigin('p2', 'research.md', 'ep-001');
+  expect(await isGood('ep-002')).toBe(false);
+  putFile('p2', 'research.md', '# Notes\n\nThe tower is red.');
+  expect([await isGood('ep-001'), await isGood('ep-002')]).toEqual([true, true]);
+  // So is the question about it.
+  const place = { projectId: 'p2', episodeId: 'ep-001' };
+  await keepApproval(place, { fileName: 'research.md', isOpen: true });
+  expect(await listOpenApprovals('p2', 'ep-002')).toEqual(['research.md']);
+  await keepApproval(place, { isOpen: false });
+  expect(await listOpenApprovals('p2', 'ep-002')).toEqual([]);
 });
 
 test('who changes a document hears of shots that were changed on the canvas alone', async () => {

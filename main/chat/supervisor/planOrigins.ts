@@ -35,7 +35,8 @@ export async function readKnownFiles(
   const own = getPlanArtifactSpec(step)?.fileName;
   const texts: BriefedFiles = new Map();
   const paths = new Map<string, string>();
-  for (const name of prints.keys()) {
+  // The research of a series is none of an episode's files, and its script is written from it all the same.
+  for (const name of new Set(['research.md', ...prints.keys()])) {
     if (name === own) break;
     if (!isPlanMarkdownPath(name)) continue;
     const { content, absolutePath } = await readPlanArtifact(projectId, name, { episodeIdHint: episodeId });
@@ -64,13 +65,14 @@ export async function keepPlanOrigin(
   { isUnchanged = false, known }: { isUnchanged?: boolean; known?: KnownFiles } = {},
 ): Promise<void> {
   const prints = await readPrints(projectId, episodeId);
-  const own = prints.get(fileName);
+  // The research of a series is no file of its episodes, and follows none.
+  const own = prints.get(fileName) ?? (await readOwnPrint(projectId, fileName, episodeId));
   if (!own) return;
   const names = [...prints.keys()];
-  const earlier = [...prints].slice(0, names.indexOf(fileName));
+  const earlier = [...prints].slice(0, Math.max(0, names.indexOf(fileName)));
   const from = Object.fromEntries(earlier.map(([name, print]) => [name, known?.printOf(name) ?? print]));
   const isFree = !isUnchanged && (await isOfFreeForm(projectId, fileName, episodeId));
-  await changeOrigins(projectId, episodeId, (stored) => {
+  const change = (stored: Origins): Origins => {
     const last = stored[fileName];
     // What the user has written in it is still his.
     const mine = isUnchanged && last ? last : { ...last, own, isFree: isFree || undefined };
@@ -79,7 +81,17 @@ export async function keepPlanOrigin(
     const canvas = fileName === 'storyboard.md' ? origins[CANVAS] : undefined;
     if (canvas) origins[CANVAS] = { ...canvas, own: prints.get(CANVAS) ?? canvas.own };
     return origins;
-  });
+  };
+  await changeOrigins(projectId, episodeId, change, fileName);
+}
+
+async function readOwnPrint(
+  projectId: string,
+  fileName: string,
+  episodeId?: string,
+): Promise<string | undefined> {
+  const { content } = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
+  return content && printOfDocument(content);
 }
 
 /**

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
+import { ASPECT_RATIOS } from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { resolveInWorkspace } from '../../projects';
 
@@ -19,6 +20,8 @@ const madeFromSchema = z.object({
       drawn: z.string().optional(),
       /** The lengths of the sounds, by address. */
       sounds: z.record(z.string(), z.number()).optional(),
+      /** That of the project. */
+      frame: z.enum(ASPECT_RATIOS).optional(),
     })
     .optional(),
   /** The page and its files when the rendering of this film began. */

@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Place } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { runFfmpeg } from '../../media';
+import { patchVisualSpec } from '../../projects';
 import { taskQueueService } from '../../tasks';
 import { compareCuts } from './compareCuts';
 import { keepFilmSources, readFilmSources } from './filmSources';
@@ -104,6 +105,13 @@ test('a film whose shots are charts, or the clips of the user, needs no media', 
   };
   put('A-roll', 'Graphic');
   expect(await readFilmState(place)).toMatchObject({ needsNoMedia: true });
+  // Nothing of it is made anew for a new frame, but its page is laid out for the old one.
+  await makeFilm();
+  expect(await step()).toBe('film');
+  await patchVisualSpec('p', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(await step()).toBe('behind');
+  await makeFilm();
+  expect(await step()).toBe('film');
   put('A-roll', 'Graphic', 'A-roll');
   expect(await readFilmState(place)).not.toHaveProperty('needsNoMedia');
 });

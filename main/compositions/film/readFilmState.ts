@@ -9,6 +9,7 @@ import {
   findFilmNodes,
   findUnused,
   findWordFilms,
+  followFrame,
   hasShots,
   isAiNodeType,
   isMadeByRun,
@@ -31,6 +32,7 @@ import { isSame, ownValue, textOf } from '../../../common/json';
 import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
 import { isGraphic } from '../../../common/storyboard';
+import type { AspectRatio } from '../../../common/visualSpec';
 import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords, readMediaFacts, withoutLostJobs } from '../../canvas';
 import { lengthOf } from '../../media';
@@ -38,7 +40,9 @@ import {
   fileOf,
   folderOf,
   readCanvasIn,
+  readProjectById,
   readProjectTypeAndAspectRatio,
+  readStoredAspectRatio,
   resolveAssetUrlToPath,
 } from '../../projects';
 import { reframeTemplate } from '../workspace/compositionTemplate';
@@ -56,7 +60,9 @@ export async function readFilmState(place: Place): Promise<FilmState> {
   const planned = await readAgentWords(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
   const workspace = folderOf(place);
   const sources = await readFilmSources(workspace).catch(() => undefined);
-  const step = await findStep(workspace, canvas, sources);
+  const project = await readProjectById(place.projectId);
+  const aspectRatio = project ? await readStoredAspectRatio(project) : undefined;
+  const step = await findStep(workspace, { ...canvas, aspectRatio }, sources);
   return {
     step,
     ...(step !== 'none' && { cutAt: await timeOf(join(workspace, COMPOSITION_FILE)) }),
@@ -119,7 +125,7 @@ export async function beginCut(place: Place): Promise<() => Promise<string[]>> {
     }
     // The cut is there, and paid for, though its folder of films may be a link to another place.
     await keepMadeFrom(workspace, {
-      cut: { at, media: media.map(({ print }) => print), ...words },
+      cut: { at, media: media.map(({ print }) => print), ...words, frame: aspectRatio },
     }).catch(console.warn);
     return [];
   };
@@ -130,7 +136,10 @@ export async function readCutTime(place: Place): Promise<number | undefined> {
   return (await readMadeFrom(folderOf(place))).cut?.at;
 }
 
-async function findStep(workspace: string, canvas: Canvas, sources?: FilmSources): Promise<FilmStep> {
+/** With the frame of its project. */
+type FramedCanvas = Canvas & { aspectRatio?: AspectRatio };
+
+async function findStep(workspace: string, canvas: FramedCanvas, sources?: FilmSources): Promise<FilmStep> {
   if (!sources || isUntouchedComposition(sources.text)) return 'none';
   // It can't be rendered.
   if (sources.missing.length > 0) return 'behind';
@@ -144,7 +153,7 @@ const HEARD = 0.15;
 
 async function isBehind(
   workspace: string,
-  canvas: Canvas,
+  canvas: FramedCanvas,
   { files }: FilmSources,
   { cut }: MadeFrom,
 ): Promise<boolean> {
@@ -160,12 +169,19 @@ async function isBehind(
   const now = new Set(media.map(({ print }) => print));
   const fits = (address: string, seconds: number) => seconds - (cut.sounds?.[address] ?? seconds) < HEARD;
   return (
+    isOfOldFrame(canvas, cut.frame) ||
     lines !== cut.lines ||
     drawn !== (cut.drawn ?? drawn) ||
     Object.entries(sounds).some(([address, seconds]) => !fits(address, seconds)) ||
     left.some(({ print }) => !cut.media.includes(print)) ||
     cut.media.some((print) => !now.has(print) && files.includes(print))
   );
+}
+
+/** An episode that has kept the old frame, as finished ones do when another gets a new one, keeps its page, too. */
+function isOfOldFrame(canvas: FramedCanvas, frame: AspectRatio | undefined): boolean {
+  const { aspectRatio = frame } = canvas;
+  return frame !== undefined && frame !== aspectRatio && followFrame(canvas, frame, aspectRatio!).size === 0;
 }
 
 /**

@@ -14,14 +14,14 @@ test('a picture that others show goes along when its words have changed', async 
   });
   const nodes = [
     { id: 'board', type: 'storyboard', position: { x: 0, y: 0 }, data: { shots: [{ id: 'S01' }] } },
-    ...['mei', 'frame', 'next', 'gone'].map(picture),
+    ...['mei', 'frame', 'next', 'last', 'gone'].map(picture),
   ];
   const link = (source: string, target: string, sourceHandle = 'source') => ({
     ...{ id: `${source}-${target}`, source, target, sourceHandle },
   });
   const edges = [
     link('board', 'frame', 'shot-S01'),
-    ...[link('mei', 'frame'), link('gone', 'frame'), link('frame', 'next')],
+    ...[link('mei', 'frame'), link('gone', 'frame'), link('frame', 'next'), link('next', 'last')],
   ];
   putFile(projectId, 'canvas.json', JSON.stringify({ nodes, edges }));
   for (const name of ['mei', 'frame', 'next']) putFile(projectId, `assets/images/${name}.png`);

@@ -1,4 +1,4 @@
-import { type Canvas, shotOfLink, splitPrompt } from '../../../common/canvas';
+import { type Canvas, followLinks, shotOfLink, splitPrompt, targetsOf } from '../../../common/canvas';
 import { isPlainObject, textOf } from '../../../common/json';
 import type { PlaceFields } from '../../../common/project';
 import { findPlace, folderOf, locateOwnMedium, readCanvasIn } from '../../projects';
@@ -36,7 +36,9 @@ function oldLookOf({ nodes, edges }: Canvas, nodeId: string, prompt: string): st
   if (!words || splitPrompt(words).words.trim() === prompt.trim()) return undefined;
   const pictures = new Set(nodes.filter(({ type }) => type === 'aiImage').map(({ id }) => id));
   const isShared = edges.some(({ source, target }) => source === nodeId && pictures.has(target));
-  // The first frame of a shot may lead to that of the next, and shows what happens there.
-  const isOfShot = edges.some((edge) => edge.target === nodeId && shotOfLink(edge) !== undefined);
-  return isShared && !isOfShot ? textOf(data.resultImageUrl) : undefined;
+  // The first frame of a shot may lead to that of the next, or be drawn again, and shows what happens there.
+  const first = edges.flatMap((edge) => (shotOfLink(edge) === undefined ? [] : edge.target));
+  return isShared && !followLinks(first, targetsOf(edges)).has(nodeId)
+    ? textOf(data.resultImageUrl)
+    : undefined;
 }

@@ -2,9 +2,11 @@ import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { tryParseJson } from '../../../common/json';
 import { parseStageDocument } from '../../../common/pipeline';
+import { documentPlace, episodeOf, placeAtWork, wholeSeries } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { fileOf, findPlace } from '../record/placeFiles';
+import { fileOf } from '../record/placeFiles';
+import { readProjectById } from '../record/projectRecord';
 
 export const ORIGINS_FILE_NAME = '.plan-origins.json';
 
@@ -22,23 +24,33 @@ const originsSchema = z.record(
 );
 export type Origins = z.infer<typeof originsSchema>;
 
-async function pathOf(projectId: string, episodeId?: string): Promise<string> {
-  return fileOf(await findPlace(projectId, episodeId), ORIGINS_FILE_NAME).absolutePath;
+/** What is known of a document lies beside it: all episodes share the research. */
+async function pathOf(projectId: string, episodeId?: string, document?: string): Promise<string> {
+  const project = { ...(await readProjectById(projectId)), id: projectId };
+  const place = placeAtWork(project, episodeId);
+  const isShared = document && episodeOf(place) && !documentPlace(place, document).episodeId;
+  return fileOf(isShared ? wholeSeries(projectId) : place, ORIGINS_FILE_NAME).absolutePath;
 }
 
 const readIn = async (path: string): Promise<Origins> =>
   originsSchema.safeParse(tryParseJson((await readTextIfThere(path)) ?? '')).data ?? {};
 
-export async function readOrigins(projectId: string, episodeId?: string): Promise<Origins> {
-  return readIn(await pathOf(projectId, episodeId));
+/** Of the files of an episode; with the name of a `document`, those among which that is known. */
+export async function readOrigins(
+  projectId: string,
+  episodeId?: string,
+  document?: string,
+): Promise<Origins> {
+  return readIn(await pathOf(projectId, episodeId, document));
 }
 
 export async function changeOrigins(
   projectId: string,
   episodeId: string | undefined,
   change: (origins: Origins) => Origins,
+  document?: string,
 ): Promise<void> {
-  const path = await pathOf(projectId, episodeId);
+  const path = await pathOf(projectId, episodeId, document);
   await withKeyedLock(path, async () => writeJsonAtomic(path, change(await readIn(path))));
 }
 

@@ -191,6 +191,8 @@ test('a stored canvas is the user’s, unless an agent was stopped at it', async
   expect(await verdicts({ nodes: [], edges: [] })).toEqual([false, false]);
   expect(await verdicts({ nodes: [film], edges: [] })).toEqual([true, false]);
   expect(await verdicts({ nodes, edges: [] })).toEqual([true, false]);
+  const own = { id: 'own', type: 'aiImage', data: { resultImageUrl: 'a.png' } };
+  expect(await verdicts({ nodes: [...nodes, own], edges: [] })).toEqual([true, false]);
   putFile('p1', '.plan-origins.json', JSON.stringify({ 'canvas.json': { own: 'x', from: {} } }));
   expect(await verdicts({ nodes, edges: [] })).toEqual([true, true]);
 });

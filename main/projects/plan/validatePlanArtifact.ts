@@ -1,12 +1,6 @@
 import { prettifyError, ZodError } from 'zod';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
-import {
-  collectCanvasNodes,
-  findBrokenShotChains,
-  hasShots,
-  holdsMedia,
-  parseCanvasDocument,
-} from '../../../common/canvas';
+import { findBrokenShotChains, hasMediaOfShots, hasShots, parseCanvasDocument } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { parseJson } from '../../../common/json';
 import { isBegunDocument, toSubAgentKey } from '../../../common/pipeline';
@@ -99,7 +93,7 @@ export async function isLeftToUser(
   { content = '', episodeId }: Pick<PlanFile, 'content' | 'episodeId'>,
 ): Promise<boolean> {
   if (!isBegunDocument(content)) return false;
-  const { own, isFree } = (await readOriginsIfAny(projectId, episodeId))[fileName] ?? {};
+  const { own, isFree } = (await readOriginsIfAny(projectId, episodeId, fileName))[fileName] ?? {};
   return own !== undefined && (isFree === true || own !== printOfDocument(content));
 }
 
@@ -122,8 +116,8 @@ export async function isOfFreeForm(
   return !verdict.ok && !verdict.isElsewhere;
 }
 
-const readOriginsIfAny = (projectId: string, episodeId?: string): Promise<Origins> =>
-  readOrigins(projectId, episodeId).catch(() => ({}));
+const readOriginsIfAny = (...of: Parameters<typeof readOrigins>): Promise<Origins> =>
+  readOrigins(...of).catch(() => ({}));
 
 /**
  * Holds a text to all the rules of its step before it takes the place of the file. What is wrong with another file is no
@@ -173,8 +167,7 @@ export async function validatePlanStep(
   }
   // One at which an agent was stopped is no finished plan; one of which something is made is the user's.
   const isFinished =
-    (await readOriginsIfAny(projectId, episodeId))['canvas.json'] !== undefined ||
-    holdsMedia(collectCanvasNodes(canvas.nodes));
+    (await readOriginsIfAny(projectId, episodeId))['canvas.json'] !== undefined || hasMediaOfShots(canvas);
   const [open] = isFinished ? [] : findBrokenShotChains(canvas);
   return open ? { ok: false, reason: 'json', feedback: `${relativePath}：${open.message}` } : verdict;
 }

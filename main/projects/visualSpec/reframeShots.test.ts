@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { readMediaState } from '../../../common/canvas';
 import { emptyShot } from '../../../common/storyboard';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { patchVisualSpec } from '..';
+import { patchVisualSpec, printOfLook, readOrigins, readVisualSpec } from '..';
 
 beforeEach(() => void useFreshHome());
 
@@ -33,6 +33,9 @@ function canvas(made: object = {}): string {
     film('sharp', wide),
     film('small', { width: 853, height: 480 }),
     film('square', { width: 720, height: 720 }),
+    // The picture of its shot was deleted, and another one linked.
+    film('left', wide),
+    picture('own'),
   ];
   const edges = [
     ...[
@@ -42,6 +45,7 @@ function canvas(made: object = {}): string {
       link('first', 'cover'),
     ],
     ...[link('board', 'day', 's2'), link('day', 'night'), link('night', 'small'), link('night', 'square')],
+    link('own', 'left'),
   ];
   return JSON.stringify({ nodes, edges });
 }
@@ -65,13 +69,23 @@ test('a new frame of the project is that of its shots, and a finished one is out
   await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
   expect(sizesIn('canvas.json')).toEqual({
     ...{ portrait: '1280x720', cover: '1280x720', first: '720x1280', day: '1080x1920', night: '720x1280' },
-    ...{ sharp: '720x1280', small: '480x853', square: '720x720' },
+    ...{ sharp: '720x1280', small: '480x853', square: '720x720', left: '720x1280', own: '720x1280' },
   });
   const stateOf = () => readMediaState(JSON.parse(readText('p1', 'canvas.json'))).get('first')?.state;
   expect(stateOf()).toBe('outdated');
   // He has changed his mind: nothing is to be paid for.
   await patchVisualSpec('p1', { aspectRatio: '16:9' }, { source: 'agent' });
   expect([stateOf(), sizesIn('canvas.json').small]).toEqual(['done', '853x480']);
+
+  // What picture models make of 4:3 has no exact shape.
+  await patchVisualSpec('p1', { aspectRatio: '4:3' }, { source: 'user' });
+  const size = '1536x1024';
+  const inexact = { words: 'first', size, pictures: ['#portrait'] };
+  putFile('p1', 'canvas.json', canvas({ size, status: 'done', resultImageUrl: 'a.png', madeFrom: inexact }));
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(stateOf()).toBe('outdated');
+  await patchVisualSpec('p1', { aspectRatio: '4:3' }, { source: 'user' });
+  expect(stateOf()).toBe('done');
 });
 
 test('in a series finished media of other episodes stay as they are', async () => {
@@ -79,7 +93,39 @@ test('in a series finished media of other episodes stay as they are', async () =
   const made = canvas({ status: 'done', resultImageUrl: 'a.png' });
   const canvases = [made, made, canvas(), '{'];
   canvases.forEach((text, at) => void putFile('p1', `episodes/ep-00${at + 1}/canvas.json`, text));
+  const from = { 'visual-spec.json': printOfLook(await readVisualSpec('p1')) };
+  putFile('p1', 'episodes/ep-001/.plan-origins.json', JSON.stringify({ 'canvas.json': { own: 'x', from } }));
   await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
   const sizes = [1, 2, 3].map((episode) => sizesIn(`episodes/ep-00${episode}/canvas.json`).first);
   expect(sizes).toEqual(['1280x720', '720x1280', '720x1280']);
+  // Nor does its bar offer to bring it up to date.
+  const now = printOfLook(await readVisualSpec('p1'));
+  expect((await readOrigins('p1', 'ep-001'))['canvas.json']!.from).toEqual({ 'visual-spec.json': now });
+});
+
+test('an episode that kept its frame gets the new one when an agent names that for it', async () => {
+  await makeProject({ aspectRatio: '16:9', activeEpisodeId: 'ep-002' }, 2);
+  const look = { aspectRatio: '16:9' } as const;
+  const made = canvas({ status: 'done', resultImageUrl: 'a.png' });
+  for (const id of ['ep-001', 'ep-002']) putFile('p1', `episodes/${id}/canvas.json`, made);
+  const sizes = () => ['ep-001', 'ep-002'].map((id) => sizesIn(`episodes/${id}/canvas.json`).first);
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(sizes()).toEqual(['1280x720', '720x1280']);
+  // Who saves other words of the look has not asked for it.
+  await patchVisualSpec('p1', { aspectRatio: '9:16', notes: 'Rain' }, { source: 'user' });
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'agent' });
+  expect(sizes()).toEqual(['1280x720', '720x1280']);
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'agent', episodeId: 'ep-001' });
+  expect(sizes()).toEqual(['720x1280', '720x1280']);
+  await patchVisualSpec('p1', look, { source: 'agent', episodeId: 'ep-001' });
+  expect(sizes()).toEqual(['1280x720', '720x1280']);
+});
+
+test('prompts without a canvas follow the new frame: that gets it when it is built', async () => {
+  await makeProject({ aspectRatio: '16:9' });
+  const look = printOfLook(await readVisualSpec('p1'));
+  const origin = { own: 'x', from: { 'visual-spec.json': look } };
+  putFile('p1', '.plan-origins.json', JSON.stringify({ 'assets-prompts.md': origin }));
+  const now = printOfLook(await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' }));
+  expect((await readOrigins('p1'))['assets-prompts.md']!.from).toEqual({ 'visual-spec.json': now });
 });

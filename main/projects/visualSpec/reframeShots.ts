@@ -1,44 +1,63 @@
 import {
+  type CanvasEnvelope,
   type CanvasNode,
-  collectCanvasNodes,
   followFrame,
-  holdsMedia,
+  hasMediaOfShots,
   parseCanvasDocument,
 } from '../../../common/canvas';
 import { isSame } from '../../../common/json';
 import { episodeOf, type Place, placeAtWork, placeOf } from '../../../common/project';
-import { type AspectRatio, VISUAL_SPEC_FILE_NAME, type VisualSpec } from '../../../common/visualSpec';
+import { findEpisode } from '../../../common/series';
+import {
+  ASPECT_RATIOS,
+  type AspectRatio,
+  VISUAL_SPEC_FILE_NAME,
+  type VisualSpec,
+} from '../../../common/visualSpec';
 import { readTextIfThere, writeJsonAtomic } from '../../../platform/files';
 import { withCanvasLock } from '../files/changeFiles';
 import { changeOrigins, type Origins, printOfLook, readOrigins } from '../plan/OriginsFile';
 import { fileOf } from '../record/placeFiles';
 import { readProjectById } from '../record/projectRecord';
 
+interface NewFrame {
+  /** The spec as it was. */
+  before: VisualSpec;
+  to: AspectRatio;
+  /** Whose shots are meant; else the episode that is open. */
+  episodeId?: string;
+}
+
 /**
  * Gives the pictures and films of the shots the new frame of the project. In a series those of the episode at work, and of
  * each that has no media yet: what is finished elsewhere should not have to be paid for again.
  */
-export async function reframeShots(projectId: string, before: VisualSpec, to: AspectRatio): Promise<void> {
+export async function reframeShots(projectId: string, { episodeId, ...frame }: NewFrame): Promise<void> {
   const project = await readProjectById(projectId);
   if (!project) return;
-  const open = placeAtWork(project);
+  const open = placeAtWork(project, findEpisode(project, episodeId)?.id);
   const places =
     open.scope === 'episode' ? (project.episodes ?? []).map(({ id }) => placeOf(project, id)) : [open];
   for (const place of places) {
     // A broken canvas of one episode holds up no other; who opens it is told.
-    await reframeCanvas(place, { isOpen: isSame(place, open), before, to }).catch(console.warn);
+    await reframeCanvas(place, { isOpen: isSame(place, open), ...frame }).catch(console.warn);
   }
 }
 
 async function reframeCanvas(
   place: Place,
-  { isOpen, before, to }: { isOpen: boolean; before: VisualSpec; to: AspectRatio },
+  { isOpen, before, to }: NewFrame & { isOpen: boolean },
 ): Promise<void> {
   const path = fileOf(place, 'canvas.json').absolutePath;
   const isDone = await withCanvasLock(place.projectId, async () => {
-    const canvas = parseCanvasDocument((await readTextIfThere(path)) ?? '');
-    if (!canvas || (!isOpen && holdsMedia(collectCanvasNodes(canvas.nodes)))) return false;
-    const found = followFrame(canvas, before.aspectRatio, to);
+    const text = await readTextIfThere(path);
+    // One that is still to be built gets the frame of that day.
+    if (!text?.trim()) return true;
+    const canvas = parseCanvasDocument(text);
+    if (!canvas) return false;
+    // It keeps its frame, and nothing of it is behind.
+    if (!isOpen && hasMediaOfShots(canvas)) return true;
+    const found = findNewFrames(canvas, { before, to, isEpisode: episodeOf(place) !== undefined });
     if (found.size === 0) return true;
     const nodes = (canvas.nodes as (CanvasNode | null)[]).map((node) => {
       const frame = node && found.get(node.id);
@@ -47,11 +66,31 @@ async function reframeCanvas(
     await writeJsonAtomic(path, { ...canvas, nodes });
     return true;
   });
-  if (!isDone) return;
-  // They follow the new frame now, and nobody need be sent for it.
-  const [old, now] = [printOfLook(before), printOfLook({ ...before, aspectRatio: to })];
+  if (isDone) await keepFrameKnown(place, before, to);
+}
+
+/** An episode that kept its media at an earlier change has the frame of that time. */
+function findNewFrames(
+  canvas: CanvasEnvelope,
+  { before, to, isEpisode }: NewFrame & { isEpisode: boolean },
+): ReturnType<typeof followFrame> {
+  const frames = new Set([before.aspectRatio, to, ...(isEpisode ? ASPECT_RATIOS : [])]);
+  for (const from of frames) {
+    const found = followFrame(canvas, from, to);
+    if (found.size > 0) return from === to ? new Map() : found;
+  }
+  return new Map();
+}
+
+/** Its documents have followed the change of the frame, and nobody need be sent for it. */
+async function keepFrameKnown(place: Place, before: VisualSpec, to: AspectRatio): Promise<void> {
+  const now = printOfLook({ ...before, aspectRatio: to });
+  const old = ASPECT_RATIOS.map((aspectRatio) => printOfLook({ ...before, aspectRatio }));
   const episodeId = episodeOf(place);
-  const isOld = ({ from }: Origins[string]) => from[VISUAL_SPEC_FILE_NAME] === old;
+  const isOld = ({ from }: Origins[string]) => {
+    const known = from[VISUAL_SPEC_FILE_NAME];
+    return known !== undefined && known !== now && old.includes(known);
+  };
   if (!Object.values(await readOrigins(place.projectId, episodeId)).some(isOld)) return;
   await changeOrigins(place.projectId, episodeId, (origins) => {
     const follow = (origin: Origins[string]) =>

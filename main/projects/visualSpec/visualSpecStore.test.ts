@@ -4,6 +4,8 @@ import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import {
   importFromVudeziBrief,
+  patchVisualSpec,
+  readProjectById,
   readProjectTypeAndAspectRatio,
   readVisualSpec,
   registerVisualSpecHandlers,
@@ -102,4 +104,14 @@ test("a series keeps an episode's plan files in its folder", async () => {
   expect(await locate('script.md', 'ep-999')).toBe('episodes/ep-002/script.md');
   expect(await locate('canvas.json', 'ep-001')).toBe('episodes/ep-001/canvas.json');
   expect((await resolvePlanArtifactPath(projectId, 'script.md')).relativePath).toBe('script.md');
+});
+
+test('the brief names the frame that was chosen since', async () => {
+  await makeProject({ projectType: 'tvc', tvcAspectRatio: '16:9' });
+  putFile('p1', 'topic.md', '---\nstage: topic\ntvcAspectRatio: "16:9"\ntvcSlogan: Tea\n---\n\nA cup.\n');
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(await readProjectById('p1')).toMatchObject({ tvcAspectRatio: '9:16' });
+  expect(readText('p1', 'topic.md')).toBe(
+    '---\nstage: topic\ntvcAspectRatio: "9:16"\ntvcSlogan: Tea\n---\n\nA cup.\n',
+  );
 });

@@ -1,5 +1,11 @@
 import { type VudeziBrief, vudeziBriefAspectRatio } from '../../../common/breakdown';
 import { parseJson } from '../../../common/json';
+import {
+  changeStageDocument,
+  FRONTMATTER_PATTERN,
+  parseFrontmatterYaml,
+  parseStageDocument,
+} from '../../../common/pipeline';
 import { normalizeProjectType, type ProjectRecord, type ProjectType } from '../../../common/project';
 import {
   type AspectRatio,
@@ -15,7 +21,7 @@ import {
   type VisualSpecSeed,
   type VisualSpecSource,
 } from '../../../common/visualSpec';
-import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { readTextIfThere, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById, withProjectLock, writeProjectJson } from '../record/projectRecord';
 import { reframeShots } from './reframeShots';
@@ -32,16 +38,22 @@ export function seedVisualSpec(projectId: string, seed: VisualSpecSeed): Promise
   return withSpecLock(projectId, () => readOrSeed(projectId, seed));
 }
 
-/** The shots on the canvas get a new frame with it, whoever asks for that. */
+/**
+ * The shots on the canvas get a new frame with it, whoever asks for that. An agent names the frame for the episode that it
+ * works on (`episodeId`), which may have kept an older one than the series.
+ */
 export function patchVisualSpec(
   projectId: string,
   patch: VisualSpecPatch,
-  { source }: { source: VisualSpecSource },
+  { source, episodeId }: { source: VisualSpecSource; episodeId?: string },
 ): Promise<VisualSpec> {
   // Not under the lock of the spec: who holds that of the canvas may wait for it.
   return withKeyedLock(`frame:${projectId}`, async () => {
     const { before, spec } = await changeVisualSpec(projectId, patch, source);
-    if (spec.aspectRatio !== before.aspectRatio) await reframeShots(projectId, before, spec.aspectRatio);
+    const isMeant = source === 'agent' && patch.aspectRatio !== undefined;
+    if (isMeant || spec.aspectRatio !== before.aspectRatio) {
+      await reframeShots(projectId, { before, to: spec.aspectRatio, episodeId });
+    }
     return spec;
   });
 }
@@ -75,12 +87,35 @@ function changeVisualSpec(
   });
 }
 
-/** project.json repeats the frame for those who list projects or add episodes. */
-function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
-  return withProjectLock(projectId, async () => {
+/**
+ * project.json repeats the frame for those who list projects or add episodes, and so does the brief that agents read:
+ * from an older one the next script would bring the old frame back.
+ */
+async function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
+  await withProjectLock(projectId, async () => {
     const project = await readProjectById(projectId);
     if (!project || project.visualSpecAspectRatio === aspectRatio) return;
-    await writeProjectJson({ ...project, visualSpecAspectRatio: aspectRatio });
+    const told = BRIEFED_FRAME.filter((field) => project[field]).map((field) => [field, aspectRatio]);
+    await writeProjectJson({
+      ...project,
+      ...Object.fromEntries(told),
+      visualSpecAspectRatio: aspectRatio,
+    });
+  });
+  await noteFrameInBrief(projectId, aspectRatio).catch(console.warn);
+}
+
+const BRIEFED_FRAME = ['aspectRatio', 'tvcAspectRatio'] as const;
+
+async function noteFrameInBrief(projectId: string, aspectRatio: AspectRatio): Promise<void> {
+  const topic = resolveSafePath(projectId, 'topic.md');
+  await withKeyedLock(topic, async () => {
+    const text = (await readTextIfThere(topic)) ?? '';
+    const header = parseFrontmatterYaml(FRONTMATTER_PATTERN.exec(text)?.[1] ?? '');
+    const old = BRIEFED_FRAME.filter((field) => header[field] && header[field] !== aspectRatio);
+    if (old.length === 0) return;
+    const changes = Object.fromEntries(old.map((field) => [field, aspectRatio]));
+    await writeFileAtomic(topic, changeStageDocument(parseStageDocument(text), changes));
   });
 }
 

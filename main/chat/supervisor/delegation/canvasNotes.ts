@@ -2,6 +2,7 @@ import { readOpenCanvas } from '../../../../common/canvas';
 import { isUntouchedComposition } from '../../../../common/compositions';
 import { getPlanArtifactSpec, type PlanPrimitiveId } from '../../../../common/storyboard';
 import { outlineCanvas } from '../../../canvas';
+import { describeNewFrame } from '../../../compositions';
 import { fileOf, findPlace, readPlanArtifact } from '../../../projects';
 import { keepSeenPage, sha256Of } from '../../../tools';
 import { describeShots } from '../describeFilm';
@@ -47,10 +48,12 @@ export async function describePage(
   runId: string,
   page: string | undefined,
 ): Promise<string | undefined> {
-  const { absolutePath, relativePath } = fileOf(await findPlace(projectId, episodeId), 'index.html');
+  const place = await findPlace(projectId, episodeId);
+  const { absolutePath, relativePath } = fileOf(place, 'index.html');
   const told = tellPage(relativePath, page);
   if (told) keepSeenPage({ runId, agent: { agentId: 'video-editor' } }, absolutePath, sha256Of(page ?? ''));
-  return told;
+  const newFrame = await describeNewFrame(place).catch(() => undefined);
+  return [newFrame, told].filter(Boolean).join('\n\n') || undefined;
 }
 
 /** Nothing for a page that nobody has cut yet, and for one that is better read piece by piece. */
