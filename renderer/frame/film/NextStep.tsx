@@ -24,7 +24,7 @@ import { SayButton } from './SayButton';
 import { useFilmStep } from './useFilmStep';
 import { useLeftMedia } from './useLeftMedia';
 
-/** What comes next while nobody is at work, in the words of the button that does it. */
+/** How the film stands while nobody is at work, and the button that takes it on. */
 export function NextStep({ place }: { place: Place }) {
   const { t } = useTranslation();
   const film = useFilmStep(place);
@@ -46,7 +46,7 @@ export function NextStep({ place }: { place: Place }) {
   // Else it would look as if nothing had been started.
   const failure = next ? findLastFailure(runs, place) : undefined;
   const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);
-  let text = label && t('pipeline.nextStep', { step: label });
+  let text = next && t(`pipeline.next.${next}`, { count: mediaToMake(film.media) });
   if (isPlanBehind) text = t('pipeline.film.planBehind');
   const isWaiting = !text && isBrokenOff && (step ?? 'none') === 'none';
   if (isWaiting) text = t('chat.interrupted.title');
@@ -113,7 +113,6 @@ function Reached({ film: { step, percent, trouble }, place, article }: ReachedPr
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 
-/** Its whole text shows at the pointer, where the bar has no room for it. */
 /** Cut where the bar has no room. The pointer shows all of it, or what it is short for. */
 const Note = ({ children, whole = children }: { children: string; whole?: string }) => (
   <span className="pipeline-bar__status tl-one-line" title={whole}>

@@ -70,7 +70,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
   );
 }
 
-/** One that runs and has an error waits for the user. */
+/** One that runs and has an error waits for the user, or for its service. */
 export function lookOfTask(task: MediaTaskItem): ComponentProps<typeof StatusDot>['look'] {
   return isActiveTask(task) && task.error ? 'queued' : DOTS[task.status];
 }
@@ -92,7 +92,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
         </Tooltip>
         {note && (
           <Tooltip text={note}>
-            <span className="task-row__error" data-calm={!task.error || undefined}>
+            <span className="task-row__error" data-calm={lookOfTask(task) !== 'failed' || undefined}>
               {note}
             </span>
           </Tooltip>

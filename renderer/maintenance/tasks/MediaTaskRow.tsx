@@ -49,7 +49,7 @@ export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
                   className="media-task__error"
                   title={error}
                   role={problem ? 'alert' : undefined}
-                  data-calm={(!problem && !task.error) || undefined}
+                  data-calm={(!problem && lookOfTask(task) !== 'failed') || undefined}
                 >
                   {error}
                 </span>

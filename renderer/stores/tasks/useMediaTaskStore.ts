@@ -34,12 +34,14 @@ export function isTaskOf(place: Place | undefined, { projectId, request }: Media
   return (request.episodeId || undefined) === episodeOf(place);
 }
 
+const isUnderWay = ({ status }: MediaTaskItem) => status === 'queued' || status === 'generating';
+
 /**
  * Why none of the tasks goes on that have not ended, such as a locked account or a gateway's limit: these have an error
  * only while they wait for that.
  */
 export function reasonOfWait(tasks: readonly MediaTaskItem[]): string | undefined {
-  const underWay = tasks.filter(({ status }) => status === 'queued' || status === 'generating');
+  const underWay = tasks.filter(isUnderWay);
   const isAtWork = underWay.some(({ status, error }) => status === 'generating' && !error);
   return isAtWork ? undefined : underWay.find(({ error }) => error)?.error;
 }
@@ -56,7 +58,13 @@ function mergeTasks(older: readonly MediaTaskItem[], newer: readonly MediaTaskIt
 
 /** The generation tasks of the background queue, as this window sees them. */
 export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
-  function takeQueue(tasks: MediaTaskItem[]): void {
+  /** Those of all projects, or of one. */
+  function takeQueue(tasks: MediaTaskItem[], projectId?: string): void {
+    const listed = new Set(tasks.map(({ id }) => id));
+    // What has ended stays in the history when the queue forgets it. What has not was taken back, and never goes on.
+    const isTakenBack = (task: MediaTaskItem) =>
+      !listed.has(task.id) && isUnderWay(task) && (projectId === undefined || task.projectId === projectId);
+    set(({ historyTasks }) => ({ historyTasks: historyTasks.filter((task) => !isTakenBack(task)) }));
     get().setTasks(tasks);
     get().mergeHistory(tasks);
   }
@@ -91,7 +99,7 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
 
     async loadQueue(projectId) {
       const answer = await appBridge.mediaTask.getQueue(projectId ? { projectId } : undefined);
-      if (answer.success) takeQueue(answer.tasks);
+      if (answer.success) takeQueue(answer.tasks, projectId);
     },
     subscribe: () => appBridge.mediaTask.onQueueUpdated(({ tasks }) => takeQueue(tasks)),
   };
