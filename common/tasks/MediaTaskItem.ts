@@ -64,6 +64,11 @@ export function toMediaTaskSource({ args }: Pick<BackgroundTask, 'args'>): Media
   return args.source === 'agent' || args.source === 'tool' ? args.source : 'canvas';
 }
 
+/** One that waits for its turn, or is being made. */
+export function isActiveTask({ status }: Pick<MediaTaskItem, 'status'>): boolean {
+  return status === 'queued' || status === 'generating';
+}
+
 /** Nothing for a task that is not shown among the media tasks. */
 export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined {
   const { type, args, result = {} } = task;

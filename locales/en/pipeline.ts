@@ -60,7 +60,12 @@ export default {
     statusSkipped: 'Skipped',
     statusStale: 'Stale',
     idle: 'No workflow running',
-    nextStep: 'Next: {{step}}',
+    next: {
+      startGenerate: 'The canvas is ready',
+      generateMissing: 'Media to make: {{count}}',
+      generateOutdated: 'Media to update: {{count}}',
+      startCut: 'The media are not cut yet',
+    },
     articleReady: 'The article is ready',
     film: {
       cut: 'The cut is ready',

@@ -187,7 +187,7 @@ export default {
       signedOutHint:
         'Enter the address and key of your own gateway and validate them. No gateway? Just sign in.',
     },
-    keyStored: 'Stored safely. Enter another key to replace it',
+    keyStored: 'Stored. Type to replace',
     removeKey: 'Remove the stored key',
     fallbackApiKey: 'Fallback API Key',
     fallbackApiKeyPlaceholder: 'Enter a fallback API key',

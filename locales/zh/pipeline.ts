@@ -60,7 +60,12 @@ export default {
     statusSkipped: '已跳过',
     statusStale: '过期',
     idle: '工作流未启动',
-    nextStep: '下一步：{{step}}',
+    next: {
+      startGenerate: '画布已写好',
+      generateMissing: '还差 {{count}} 个素材',
+      generateOutdated: '有 {{count}} 个素材要更新',
+      startCut: '素材还没剪成影片',
+    },
     articleReady: '文章已写好',
     film: {
       cut: '影片已剪好',

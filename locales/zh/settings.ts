@@ -183,7 +183,7 @@ export default {
       signedInHint: '你已登录，正在使用账号自带的网关。下面的地址和 Key 会在退出登录后启用。',
       signedOutHint: '填写你自己的网关地址和 Key 并验证；没有网关时，登录账号即可使用。',
     },
-    keyStored: '已安全保存，输入新的 Key 可替换',
+    keyStored: '已安全保存，输入可替换',
     removeKey: '移除已保存的 Key',
     fallbackApiKey: '备用 API Key',
     fallbackApiKeyPlaceholder: '输入备用 API Key',

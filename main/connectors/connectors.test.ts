@@ -413,5 +413,7 @@ test('a platform that refuses, says nothing or talks nonsense stays switched off
   expect(await tryOn('telegram')).toMatchObject({ ok: false, error: expect.stringMatching('Unauthorized') });
   telegram.answer({ path: /getMe/ }, { body: '<html>' });
   expect(await tryOn('telegram')).toMatchObject({ ok: false, status: 'disconnected' });
+  telegram.answer({ path: /getMe/ }, { reset: true });
+  expect(await tryOn('telegram')).toMatchObject({ ok: false, error: expect.stringMatching('请检查网络') });
   expect((await getSettings()).connectors).toEqual(before);
 });

@@ -1,6 +1,6 @@
 import type { ConnectorTestRequest } from '../../bridge';
-import { messageOf } from '../../common/errors';
 import type { ConnectorPlatform } from '../../common/settings';
+import { explainFailure } from '../requests';
 import { resolveSubmittedSecret } from './credentials';
 import { OpenPlatform } from './feishu/OpenPlatform';
 import { createBotApi, signalOf } from './telegram/createBotApi';
@@ -14,7 +14,7 @@ export async function testConnectorPlatform(request: ConnectorTestRequest): Prom
   try {
     return { ok: true, label: await SIGN_IN[request.platform](request) };
   } catch (error) {
-    return { ok: false, error: messageOf(error, 'Platform test failed') };
+    return { ok: false, error: explainFailure(error, 'Platform test failed') };
   }
 }
 

@@ -19,5 +19,4 @@ export { ProjectSidebar } from './sidebar/ProjectSidebar';
 export { removeTask } from './status/removeTask';
 export { StatusBar } from './status/StatusBar';
 export { lookOfTask, useTaskPlace } from './status/TaskHistory';
-export { isActiveTask } from './status/TaskTimeLabel';
 export { taskName } from './status/taskName';

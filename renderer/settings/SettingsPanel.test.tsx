@@ -48,7 +48,7 @@ test('edits stay while the stored settings change, and a saved key leaves the pa
 
   await page.type(key, 'sk-typed');
   await page.type(key, '');
-  expect(key.placeholder).toContain('Stored safely');
+  expect(key.placeholder).toContain('Stored');
   await page.type(key, 'sk-typed');
   let finish = () => {};
   bridge.answer({

@@ -131,6 +131,8 @@ test('the history keeps what the queue forgets, and the queue has the newest sta
   useMediaTaskStore.getState().removeHistoryTask('old');
   useMediaTaskStore.getState().removeHistoryTask('new');
   expect(tasks()).toEqual(['new generating']);
+  bridge.send('mediaTask:onQueueUpdated', { tasks: [task('next', 3, 'queued')] });
+  expect(tasks()).toEqual(['next queued']);
   await expect(useMediaTaskStore.getState().cancelTask('new')).rejects.toThrow();
   await expect(useMediaTaskStore.getState().deleteTask('new')).rejects.toThrow();
   stop();

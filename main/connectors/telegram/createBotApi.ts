@@ -17,7 +17,10 @@ const LONGEST_FLOOD_S = 15;
  * library would wait longer each time, up to an hour.
  */
 export async function createBotApi(token: string): Promise<Api> {
-  const [{ Api }, { autoRetry }] = await Promise.all([import('grammy'), import('@grammyjs/auto-retry')]);
+  const [{ Api, HttpError }, { autoRetry }] = await Promise.all([
+    import('grammy'),
+    import('@grammyjs/auto-retry'),
+  ]);
   // It is a part of every address.
   rememberSecret(token);
   const apiRoot = serviceConfig().botApiRoot || 'https://api.telegram.org';
@@ -31,7 +34,11 @@ export async function createBotApi(token: string): Promise<Api> {
   // Asked for anew each time: a proxy on this machine may be opened and closed while the bot listens.
   api.config.use(async (ask, ...question) => {
     agent = (await proxyAgentFor(apiRoot)) ?? direct;
-    return ask(...question);
+    return ask(...question).catch((error) => {
+      // Else nobody could tell why it is out of reach.
+      if (error instanceof HttpError) error.cause = error.error;
+      throw error;
+    });
   });
   api.config.use(
     autoRetry({

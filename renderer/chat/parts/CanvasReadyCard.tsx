@@ -165,9 +165,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
       </ResultCard>
       {left.length > 0 && (isNewest || newest === undefined) && (
         <Notice tone="warning">
-          {left.map((line) => (
-            <p key={line}>{line}</p>
-          ))}
+          <div>
+            {left.map((line) => (
+              <p key={line}>{line}</p>
+            ))}
+          </div>
         </Notice>
       )}
       {generation !== 'running' && isNewest && place && (hasSome || isMade) && !cutsAnew && (

@@ -91,7 +91,7 @@ export function PublishPanel({
         {!canPublish && !isPublishing && outcome?.tone !== 'success' && (
           <small>{t(targets.length === 0 ? 'publishing.choosePlatform' : 'publishing.checksMissing')}</small>
         )}
-        {outcome && (
+        {outcome && !outcome.isListed && (
           <Notice tone={outcome.tone}>
             <span>
               <strong>{outcome.title}</strong> {outcome.text}

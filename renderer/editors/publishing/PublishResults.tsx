@@ -22,7 +22,7 @@ export function PublishResults({ place, publication }: { place: Place; publicati
   if (results.length === 0) return null;
   const failed = results.filter(canTryAgain).map(({ target }) => target);
   const said = ({ success, uncertain, draftUrl, error }: PublishTargetResult) => {
-    if (uncertain) return t('publishing.uncertain');
+    if (uncertain) return `${t('publishing.uncertain')} · ${t('publishing.uncertainText')}`;
     if (success) return t(draftUrl ? 'publishing.draftSaved' : 'publishing.published');
     return error || t('publishing.unknownError');
   };

@@ -29,6 +29,8 @@ export interface Outcome {
   tone: 'success' | 'warning' | 'danger';
   title: string;
   text: string;
+  /** The page says the same for each platform. */
+  isListed?: boolean;
 }
 
 /** What the user has chosen for one article, and what became of it. */
@@ -93,7 +95,7 @@ export const usePublications = create<Publications>()((set, get) => ({
     try {
       const article = await pack();
       results = readResults(await callBrowserTool('publish_article', { targets, mode, article }));
-      outcome = outcomeOf(results, get().platforms);
+      outcome = { ...outcomeOf(results, get().platforms), isListed: results.length > 0 };
       // Another press must not bring the article to a platform that has it.
       const settled = results.filter((result) => !canTryAgain(result)).map(({ target }) => target);
       left = targets.filter((target) => !settled.includes(target));

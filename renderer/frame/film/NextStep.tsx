@@ -29,7 +29,7 @@ import { SayButton } from './SayButton';
 import { useFilmStep } from './useFilmStep';
 import { useLeftMedia } from './useLeftMedia';
 
-/** What comes next while nobody is at work, in the words of the button that does it. */
+/** How the film stands while nobody is at work, and the button that takes it on. */
 export function NextStep({ place }: { place: Place }) {
   const { t } = useTranslation();
   const film = useFilmStep(place);
@@ -53,7 +53,7 @@ export function NextStep({ place }: { place: Place }) {
   const tellFailed = (reasons: readonly string[]) =>
     t('pipeline.film.runFailed', { reason: tellFailure(reasons) || t('common.error') });
   const bareShots = step === 'rendering' ? [] : (film.bareShots ?? []);
-  let text = label && t('pipeline.nextStep', { step: label });
+  let text = next && t(`pipeline.next.${next}`, { count: mediaToMake(film.media) });
   if (isPlanBehind) text = t('pipeline.film.planBehind');
   const articleFailure = findLastFailure(runs, place, ARTICLE_WORKFLOW);
   const articleTrouble = articleFailure && tellFailed(articleFailure);

@@ -54,8 +54,8 @@ test.each<[string, FilmStep, string]>([
 });
 
 test.each<[FilmStep, Partial<FilmState['media']>, string]>([
-  ['none', { missing: 5 }, 'Next: Start generating'],
-  ['behind', { outdated: 1 }, 'Next: Update media'],
+  ['none', { missing: 5 }, 'The canvas is readyStart generating'],
+  ['behind', { outdated: 1 }, 'Media to update: 1Update media'],
 ])(
   'a storyboard goes on without the reply that told of it, also with a cut that is %s',
   async (step, media, text) => {
@@ -81,7 +81,7 @@ function reply(timestamp: string, episodeId?: string) {
 }
 
 test.each([
-  ['ep-001', 'Next: Start generating'],
+  ['ep-001', 'The canvas is readyStart generating'],
   ['ep-002', 'No workflow running'],
 ])('only the first episode is planned, and %s is open', async (episodeId, text) => {
   lay('none', { missing: 5 });
@@ -97,7 +97,7 @@ test('media to be made come before the film, as long as there are any that a run
   lay('cut', { missing: 1, outdated: 1 });
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:00Z')] });
   shown = await renderForTest(<NextStep place={place} />, '/project/p/canvas');
-  expect(shown.container.textContent).toContain('Next: Make what is missingMake what is missingRender film');
+  expect(shown.container.textContent).toContain('Media to make: 2Make what is missingRender film');
   lay('film', { left: [{ id: 'n', name: 'Rustle', why: 'noModel' }] });
   await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
   // It is nobody's next step, but the user knows what is missing, and what to do about it.
@@ -147,7 +147,7 @@ test('before the next try stands why the last one has failed, as long as somethi
   failRun('video-production-generate', ['- Sea: No credit']);
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
   const failure = 'The last generation failed: Sea: No credit';
-  expect(shown.container.textContent).toMatch(new RegExp(`^${failure}Next: Start generating`));
+  expect(shown.container.textContent).toMatch(new RegExp(`^${failure}The canvas is readyStart generating`));
   lay('behind', {}, [], true, { cutAt: 10 });
   const look = () =>
     act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));

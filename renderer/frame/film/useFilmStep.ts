@@ -1,6 +1,6 @@
 import type { FilmState, FilmStep as FilmStepOnDisk } from '../../../common/compositions';
 import type { Place } from '../../../common/project';
-import { explainTaskError, isCancelError, type MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, isActiveTask, isCancelError, type MediaTaskItem } from '../../../common/tasks';
 import { quoteNames } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { isTaskOf, useFilmState, useMediaTaskStore } from '../../stores';
@@ -24,9 +24,9 @@ export function useFilmStep(place: Place | undefined): Film {
   const last = useMediaTaskStore(({ tasks }) => {
     // The newest comes first.
     const renders = tasks.filter((task) => task.queueType === 'zeravuraru-render' && isTaskOf(place, task));
-    return renders.find(isAtWork) ?? renders[0];
+    return renders.find(isActiveTask) ?? renders[0];
   });
-  const isRendering = last !== undefined && isAtWork(last);
+  const isRendering = last !== undefined && isActiveTask(last);
   const state: Partial<FilmState> = useFilmState(place, !isRendering) ?? {};
   if (isRendering) return { ...state, step: 'rendering', percent: last.progress };
   const names = quoteNames(state.lostFiles ?? [], language);
@@ -34,8 +34,6 @@ export function useFilmStep(place: Place | undefined): Film {
   const reason = last && hasFailed(last, state) && explainTaskError(last.error || 'Task failed', t);
   return reason ? { ...state, trouble: t('pipeline.film.renderFailed', { reason }) } : state;
 }
-
-const isAtWork = ({ status }: MediaTaskItem) => status === 'queued' || status === 'generating';
 
 /** A page that was changed since may well make a film. */
 function hasFailed(

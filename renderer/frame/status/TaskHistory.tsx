@@ -3,14 +3,14 @@ import { type ComponentProps, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { findEpisode } from '../../../common/series';
-import { type MediaTaskItem, noteOfTask } from '../../../common/tasks';
+import { isActiveTask, type MediaTaskItem, noteOfTask } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { DeleteDialog, IconButton, Tooltip, useEscape, useToastStore } from '../../widgets';
 import { RoomButton } from '../RoomButton';
 import { StatusDot } from '../StatusDot';
 import { removeTask } from './removeTask';
-import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
+import { TaskTimeLabel } from './TaskTimeLabel';
 import { taskName } from './taskName';
 import './TaskHistory.css';
 
@@ -70,7 +70,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
   );
 }
 
-/** One that runs and has an error waits for the user. */
+/** One that runs and has an error waits for the user, or for its service. */
 export function lookOfTask(task: MediaTaskItem): ComponentProps<typeof StatusDot>['look'] {
   return isActiveTask(task) && task.error ? 'queued' : DOTS[task.status];
 }
@@ -92,7 +92,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
         </Tooltip>
         {note && (
           <Tooltip text={note}>
-            <span className="task-row__error" data-calm={!task.error || undefined}>
+            <span className="task-row__error" data-calm={lookOfTask(task) !== 'failed' || undefined}>
               {note}
             </span>
           </Tooltip>

@@ -1,11 +1,7 @@
-import type { MediaTaskItem } from '../../../common/tasks';
+import { isActiveTask, type MediaTaskItem } from '../../../common/tasks';
 import { useTranslation } from '../../language';
 import { formatClockTime, formatElapsed } from '../../stores';
 import { joinClassNames } from '../../widgets';
-
-export function isActiveTask({ status }: Pick<MediaTaskItem, 'status'>): boolean {
-  return status === 'queued' || status === 'generating';
-}
 
 /** "1m05s · 14:05": how long the task has taken, and when it began. */
 export function TaskTimeLabel({ task }: { task: MediaTaskItem }) {

@@ -2,8 +2,8 @@ import { Ban, FileText, RotateCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { VudeziReport } from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
-import { type MediaTaskItem, noteOfTask } from '../../../common/tasks';
-import { isActiveTask, lookOfTask, removeTask, StatusDot, taskName, useTaskPlace } from '../../frame';
+import { isActiveTask, type MediaTaskItem, noteOfTask } from '../../../common/tasks';
+import { lookOfTask, removeTask, StatusDot, taskName, useTaskPlace } from '../../frame';
 import { useTranslation } from '../../language';
 import { formatElapsed, useCanvasStore, useMediaTaskStore, useProjectStore } from '../../stores';
 import { DeleteDialog, IconButton, Spinner, useToastStore } from '../../widgets';
@@ -49,7 +49,7 @@ export function MediaTaskRow({ task, isOpen, onToggle }: MediaTaskRowProps) {
                   className="media-task__error"
                   title={error}
                   role={problem ? 'alert' : undefined}
-                  data-calm={(!problem && !task.error) || undefined}
+                  data-calm={(!problem && lookOfTask(task) !== 'failed') || undefined}
                 >
                   {error}
                 </span>

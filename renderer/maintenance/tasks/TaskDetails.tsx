@@ -1,6 +1,6 @@
-import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, isActiveTask, type MediaTaskItem } from '../../../common/tasks';
 import { MediaView } from '../../editors';
-import { isActiveTask, taskName } from '../../frame';
+import { taskName } from '../../frame';
 import { useTranslation } from '../../language';
 import { mediumOfTask } from './taskMedium';
 

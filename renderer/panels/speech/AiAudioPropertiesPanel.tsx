@@ -12,7 +12,7 @@ import { useSoundPreview } from '../sound/useSoundPreview';
 import { SpokenWords } from './SpokenWords';
 import { useOfferedVoice } from './useOfferedVoice';
 import { VoiceSelect } from './VoiceSelect';
-import { useVoiceName, useVoices } from './voices';
+import { useVoiceName, useVoices, useVoiceToOrder } from './voices';
 
 const TTS_RESPONSE_FORMATS = ['wav', 'mp3'] as const;
 /** Of the player: speech is always made at its usual speed. */
@@ -34,6 +34,7 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
   const voices = useVoices() ?? [];
   const preview = useSoundPreview();
   const nameOf = useVoiceName();
+  const voiceToOrder = useVoiceToOrder(voice);
   useOfferedVoice(voice, (id) => onUpdate({ voice: id }), !!resultAudioPath);
 
   const format = TTS_RESPONSE_FORMATS.find((known) => known === data.responseFormat);
@@ -89,7 +90,7 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
           <VoiceSelect
             label={text('voice')}
             voices={voices}
-            value={voice}
+            value={voiceToOrder}
             onChange={(id) => onUpdate({ voice: id })}
             preview={preview}
           />

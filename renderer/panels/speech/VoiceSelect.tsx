@@ -24,6 +24,7 @@ export function VoiceSelect(props: VoiceSelectProps) {
   const { t } = useTranslation();
   const nameOf = useVoiceName();
   const chosen = voices.find(({ id }) => id === value);
+  const hasCategories = voices.some(({ category }) => category);
   const isPlaying = chosen !== undefined && preview.playingId === chosen.id;
   return (
     <div className="voice-select">
@@ -38,7 +39,7 @@ export function VoiceSelect(props: VoiceSelectProps) {
           ...voices.map(({ id, name, category }) => ({
             value: id,
             label: name,
-            group: category || t('canvas.aiAudio.uncategorized'),
+            group: category || (hasCategories ? t('canvas.aiAudio.uncategorized') : undefined),
           })),
         ]}
         onChange={(id) => {

@@ -1,4 +1,10 @@
-import { type AppSettings, DEFAULT_TTS_VOICES, readOwnVoices, type TtsVoice } from '../../../common/settings';
+import {
+  type AppSettings,
+  DEFAULT_TTS_VOICES,
+  readOwnVoices,
+  type TtsVoice,
+  toOwnVoice,
+} from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { useProjectStore, useSettingsStore } from '../../stores';
 
@@ -20,6 +26,12 @@ export function voicesOf(settings: AppSettings): readonly TtsVoice[] {
 
 /** The same in the words of the user's language, where the program has them. Nothing until the settings are here. */
 export const useVoices = () => useVoicesBy(voicesOf);
+
+/** With which voice a node would speak now: what has spoken may name one that the own gateway does not have. */
+export function useVoiceToOrder(voice: string | undefined): string | undefined {
+  const settings = useSettingsStore((state) => state.settings);
+  return settings ? toOwnVoice(voice ?? '', ownVoicesOf(settings)) : voice;
+}
 
 /** Those that can be listened to: what clones a voice takes any recording, also with a gateway that has other voices. */
 export const useVoiceSamples = () =>

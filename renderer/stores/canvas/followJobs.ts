@@ -2,7 +2,7 @@ import type { CanvasNodePatch } from '../../../bridge';
 import type { NodeResult } from '../../../common/canvas';
 import { generationKindOf, NODE_EVENTS } from '../../../common/generation';
 import { belongsTo, type PlaceFields } from '../../../common/project';
-import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, isActiveTask, type MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
 
 /** Tells what the jobs for the nodes of one canvas have made, whoever has ordered them. The answer ends it. */
@@ -15,7 +15,7 @@ export function followJobs(
 
   function hear(task: MediaTaskItem): void {
     if (!task.nodeId || !isOfCanvas(task, place)) return;
-    if (isUnfinished(task)) {
+    if (isActiveTask(task)) {
       told.delete(task.id);
       return;
     }
@@ -71,13 +71,11 @@ export async function findLastResults(place: PlaceFields): Promise<ReadonlyMap<s
   const results = new Map<string, NodeResult>();
   // The newest comes first.
   for (const task of answer?.success ? answer.tasks.toReversed() : []) {
-    const result = task.request.episodeId === place.episodeId && !isUnfinished(task) && resultOf(task);
+    const result = task.request.episodeId === place.episodeId && !isActiveTask(task) && resultOf(task);
     if (task.nodeId && result) results.set(task.nodeId, result);
   }
   return results;
 }
-
-const isUnfinished = ({ status }: MediaTaskItem) => status === 'queued' || status === 'generating';
 
 function isOfCanvas({ projectId, request }: MediaTaskItem, place: PlaceFields): boolean {
   return belongsTo(place, { projectId, episodeId: request.episodeId as string | undefined });

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { VudeziReport } from '../../../common/breakdown';
 import { episodeOf, type Place } from '../../../common/project';
-import type { MediaTaskItem } from '../../../common/tasks';
+import { isActiveTask, type MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
 import { useVideoVudeziToolStore } from '../breakdown/useVideoVudeziToolStore';
 
@@ -39,7 +39,7 @@ export function isTaskOf(place: Place | undefined, { projectId, request }: Media
  * only while they wait for that.
  */
 export function reasonOfWait(tasks: readonly MediaTaskItem[]): string | undefined {
-  const underWay = tasks.filter(({ status }) => status === 'queued' || status === 'generating');
+  const underWay = tasks.filter(isActiveTask);
   const isAtWork = underWay.some(({ status, error }) => status === 'generating' && !error);
   return isAtWork ? undefined : underWay.find(({ error }) => error)?.error;
 }
@@ -56,7 +56,13 @@ function mergeTasks(older: readonly MediaTaskItem[], newer: readonly MediaTaskIt
 
 /** The generation tasks of the background queue, as this window sees them. */
 export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
-  function takeQueue(tasks: MediaTaskItem[]): void {
+  /** Those of all projects, or of one. */
+  function takeQueue(tasks: MediaTaskItem[], projectId?: string): void {
+    const listed = new Set(tasks.map(({ id }) => id));
+    // What has ended stays in the history when the queue forgets it. What has not was taken back, and never goes on.
+    const isTakenBack = (task: MediaTaskItem) =>
+      !listed.has(task.id) && isActiveTask(task) && (projectId === undefined || task.projectId === projectId);
+    set(({ historyTasks }) => ({ historyTasks: historyTasks.filter((task) => !isTakenBack(task)) }));
     get().setTasks(tasks);
     get().mergeHistory(tasks);
   }
@@ -91,7 +97,7 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
 
     async loadQueue(projectId) {
       const answer = await appBridge.mediaTask.getQueue(projectId ? { projectId } : undefined);
-      if (answer.success) takeQueue(answer.tasks);
+      if (answer.success) takeQueue(answer.tasks, projectId);
     },
     subscribe: () => appBridge.mediaTask.onQueueUpdated(({ tasks }) => takeQueue(tasks)),
   };
