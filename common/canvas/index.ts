@@ -14,7 +14,7 @@ export * from './media/findBrought';
 export type { RetouchedMedia } from './media/findOutdated';
 export { findWordFilms } from './media/findWordFilms';
 export * from './media/isOrderedElsewhere';
-export { addressOf, findSameMedia, sourcesOf } from './media/madeFrom';
+export { addressOf, findSameMedia, readSources, sourcesOf } from './media/madeFrom';
 export * from './media/readFilmPress';
 export * from './media/readMediaState';
 export * from './media/references';

@@ -9,3 +9,17 @@ export function groupBy<Key, Item>(items: readonly Item[], keyOf: (item: Item) =
   }
   return groups;
 }
+
+const PIECE = 100;
+
+/** As `Promise.all` with `map`, piece by piece: to begin with thousands of files at once would hold up all else. */
+export async function mapInPieces<Item, Result>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  for (let at = 0; at < items.length; at += PIECE) {
+    results.push(...(await Promise.all(items.slice(at, at + PIECE).map(work))));
+  }
+  return results;
+}

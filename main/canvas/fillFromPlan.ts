@@ -123,8 +123,10 @@ function findShared(
 ): AssetEntry | undefined {
   const label = textOf(data?.label);
   if (type !== 'aiImage' || !label) return undefined;
+  const named = shared.filter((entry) => entry.label === label);
+  if (named.length === 0) return undefined;
   const alike = all.filter((node) => node.type === type && node.data?.label === label);
-  return shared.filter((entry) => entry.label === label)[alike.findIndex((node) => node.id === id)];
+  return named[alike.findIndex((node) => node.id === id)];
 }
 
 /** The shot of each node that belongs to one. */

@@ -9,7 +9,7 @@ import {
   isSetBack,
   type MediaFacts,
   nodeHasResult,
-  sourcesOf,
+  readSources,
 } from '../../common/canvas';
 import { isSame, textOf } from '../../common/json';
 import { type Place, placeFields } from '../../common/project';
@@ -80,6 +80,7 @@ export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNo
     markGatewayChoices(),
   ]);
   const last = findLastTasks(place);
+  const sourcesOf = readSources(canvas);
   return Object.fromEntries(
     nodes.flatMap((node) => {
       const task = last.get(node.id);
@@ -87,7 +88,7 @@ export async function findHeldUp(place: Place, known?: Canvas): Promise<HeldUpNo
         (task ? findLostOrder(task, node) : findForeignOrder(node)) ??
         (modelOf(node) === undefined ? { why: 'noModel' as const } : undefined) ??
         (!hasStorage && NEED_STORAGE.includes(node.type) ? { why: 'noStorage' as const } : undefined) ??
-        (task && findRefusal(task, node, canvas, modelOf, choices));
+        (task && findRefusal(task, node, sourcesOf, modelOf, choices));
       return found ? [[node.id, found]] : [];
     }),
   );
@@ -121,7 +122,7 @@ function findForeignOrder(node: CanvasNode): HeldUp | undefined {
 function findRefusal(
   task: BackgroundTask,
   node: CanvasNode,
-  canvas: Canvas,
+  sourcesOf: ReturnType<typeof readSources>,
   modelOf: ModelOf,
   choices: string,
 ): HeldUp | undefined {
@@ -141,7 +142,7 @@ function findRefusal(
     isOther = model !== undefined && model !== '' && model !== modelOf(node);
   }
   // The task has been stored as text, which drops what is not there.
-  const now = JSON.parse(JSON.stringify(sourcesOf(node.id, canvas) ?? {}));
+  const now = JSON.parse(JSON.stringify(sourcesOf(node.id) ?? {}));
   return isOther || !isSame(args.orderedFrom, now)
     ? undefined
     : { why: 'refused', ...(reason && { reason }) };

@@ -7,10 +7,11 @@ import {
   nodeResult,
   parseCanvasDocument,
   readOpenCanvas,
-  sourcesOf,
+  readSources,
 } from '../../common/canvas';
 import { generationKindOf } from '../../common/generation';
 import { isPlainObject } from '../../common/json';
+import { groupBy } from '../../common/lists';
 import { belongsTo } from '../../common/project';
 import type { BackgroundTask } from '../../common/tasks';
 import { readTextIfThere, writeJsonAtomic } from '../../platform/files';
@@ -39,13 +40,14 @@ async function keepIn(workspace: string, place: { projectId: string; episodeId?:
   const text = (await readTextIfThere(path).catch(() => undefined)) ?? '';
   const stored = parseCanvasDocument(text);
   if (!stored?.nodes.some(isOld)) return;
-  const canvas = readOpenCanvas(text);
+  const sourcesOf = readSources(readOpenCanvas(text));
   const jobs = taskQueueService
     .getQueue({ projectId: place.projectId, status: 'completed' })
     .filter(({ args }) => belongsTo(place, args));
+  const jobsOf = groupBy(jobs, ({ args }) => args.nodeId);
   const nodes = stored.nodes.map((node) => {
-    if (!isOld(node) || !jobs.some((job) => hasMade(job, node))) return node;
-    const madeFrom = sourcesOf(node.id, canvas);
+    if (!isOld(node) || !jobsOf.get(node.id)?.some((job) => hasMade(job, node))) return node;
+    const madeFrom = sourcesOf(node.id);
     return madeFrom ? { ...node, data: { ...node.data, madeFrom } } : node;
   });
   if (nodes.some((node, at) => node !== stored.nodes[at])) await writeJsonAtomic(path, { ...stored, nodes });
@@ -58,7 +60,7 @@ function isOld(node: unknown): node is CanvasNode {
   return !madeFrom && !madeBy && status !== 'generating' && nodeHasResult(String(node.type), node.data);
 }
 
-function hasMade({ type, args, result = {} }: BackgroundTask, { id, type: kind, data }: CanvasNode): boolean {
-  const fields = args.nodeId === id ? generationKindOf(type)?.node?.fieldsOf(result) : undefined;
+function hasMade({ type, result = {} }: BackgroundTask, { type: kind, data }: CanvasNode): boolean {
+  const fields = generationKindOf(type)?.node?.fieldsOf(result);
   return fields !== undefined && Object.values(fields).includes(nodeResult(kind, data));
 }

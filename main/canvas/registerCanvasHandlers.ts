@@ -84,7 +84,7 @@ export async function tellNodeOfEnd(task: BackgroundTask): Promise<void> {
 
 function hasOtherTask({ id, type }: BackgroundTask, node: PlaceFields & { nodeId: string }): boolean {
   return taskQueueService
-    .getQueue({ type, projectId: node.projectId, status: UNFINISHED })
+    .getQueue({ type, projectId: node.projectId, nodeId: node.nodeId, status: UNFINISHED })
     .some((other) => other.id !== id && isTaskOfNode(other, node));
 }
 

@@ -12,6 +12,7 @@ import {
   TEXT_FIELDS,
 } from '../../common/canvas';
 import { isPlainObject, textOf } from '../../common/json';
+import { groupBy, mapInPieces } from '../../common/lists';
 import { fingerprintOf } from '../../platform/files';
 import { resolveAssetUrlToPath } from '../projects';
 import { readTakenMedia, type TakenMedium, writeTakenMedia } from './TakenMediaFile';
@@ -22,7 +23,7 @@ const taken = new Map<string, readonly TakenMedium[]>();
 /** Says of each node that makes a medium what this is to be. A speaker has no words of his own, but those of his voice. */
 function readKeys({ nodes, edges }: CanvasEnvelope): (node: GraphNode) => string | undefined {
   const byId = indexById(collectCanvasNodes(nodes));
-  const links = collectCanvasEdges(edges);
+  const links = groupBy(collectCanvasEdges(edges), ({ target }) => target);
   const wordsOf = (node: GraphNode) => {
     const others = TEXT_FIELDS.filter((field) => field !== 'prompt' && field !== 'text');
     const words = [spokenWords(node)[1], ...others.map((field) => textOf(node.data?.[field]) ?? '')];
@@ -33,7 +34,7 @@ function readKeys({ nodes, edges }: CanvasEnvelope): (node: GraphNode) => string
     if (!isAiNodeType(type) || type === 'aiText') return undefined;
     const own = wordsOf(node);
     if (own.length > 0) return JSON.stringify([type, own]);
-    const sources = links.flatMap(({ source, target }) => (target === id && byId.get(source)) || []);
+    const sources = (links.get(id) ?? []).flatMap(({ source }) => byId.get(source) ?? []);
     const made = sources.flatMap((source) => (isAiNodeType(source.type) ? wordsOf(source) : []));
     return made.length > 0 ? JSON.stringify([type, [], made.sort()]) : undefined;
   };
@@ -76,37 +77,42 @@ export async function findTakenMedia(
   // Before they are off the canvas: nobody else would know of them when the program ends now.
   if (gone.length > 0) await writeTakenMedia(path, [...known, ...gone]);
   const shown = new Set(nodes.map(addressOf));
-  const left = await keepWhole([...known, ...gone].filter(({ node }) => !shown.has(addressOf(node))));
+  const isOff = ({ node }: TakenMedium) => !shown.has(addressOf(node));
+  const left = [...(await keepWhole(known.filter(isOff))), ...gone.filter(isOff)];
+  const byKey = groupBy(left, ({ key }) => key);
+  const given = new Set<TakenMedium>();
   const found = new Map<string, Record<string, unknown>>();
   const keyNow = readKeys(after);
   const isNew = new Set(added.flatMap((node) => (isPlainObject(node) ? node.id : [])));
   for (const node of left.length > 0 ? nodes : []) {
     if (!isNew.has(node.id) || nodeHasResult(node.type, node.data ?? {})) continue;
     const key = keyNow(node);
-    const alike = left.filter((medium) => medium.key === key);
+    const alike = (key && byKey.get(key)) || [];
     const old = alike.find((medium) => medium.node.id === node.id) ?? alike[0];
     if (!old) continue;
-    left.splice(left.indexOf(old), 1);
+    alike.splice(alike.indexOf(old), 1);
+    given.add(old);
     const { data = {} } = old.node;
     const outcome = Object.entries(data).filter(([field]) => OUTCOME_FIELDS.has(field));
     // One that was being made anew has lost its order with its node.
     found.set(node.id, { ...Object.fromEntries(outcome), status: data.status === 'idle' ? 'idle' : 'done' });
   }
-  return { found, keep: () => void taken.set(path, left) };
+  const rest = left.filter((medium) => !given.has(medium));
+  return { found, keep: () => void taken.set(path, rest) };
 }
 
 async function listMedia(canvas: CanvasEnvelope | undefined): Promise<TakenMedium[]> {
   const readKey = canvas && readKeys(canvas);
-  const media = collectCanvasNodes(canvas?.nodes).map(async (node) => {
+  const media = await mapInPieces(collectCanvasNodes(canvas?.nodes), async (node) => {
     const key = nodeHasResult(node.type, node.data ?? {}) && readKey?.(node);
     const print = key ? await printOf(node) : undefined;
     return key && print ? [{ key, node, print }] : [];
   });
-  return (await Promise.all(media)).flat();
+  return media.flat();
 }
 
 /** Without those whose files were deleted since, or hold another medium. */
 async function keepWhole(media: readonly TakenMedium[]): Promise<TakenMedium[]> {
-  const prints = await Promise.all(media.map(({ node }) => printOf(node)));
+  const prints = await mapInPieces(media, ({ node }) => printOf(node));
   return media.filter(({ print }, at) => print === prints[at]);
 }

@@ -33,6 +33,16 @@ export function sourcesOf(nodeId: string, canvas: RawGraph): MadeFrom | undefine
   return node && sourcesIn(graph, node).from;
 }
 
+/** The same for who asks for many nodes: the whole canvas is read, once, with the first of them. */
+export function readSources(canvas: RawGraph): (nodeId: string) => MadeFrom | undefined {
+  let graph: MediaGraph | undefined;
+  return (nodeId) => {
+    graph ??= readGraph(canvas);
+    const node = graph.nodeOf(nodeId);
+    return node && sourcesIn(graph, node).from;
+  };
+}
+
 /** The kinds whose words are only heard. */
 const SPOKEN: readonly (string | undefined)[] = ['aiAudio', 'aiVoiceClone', 'aiMultiDialogue'];
 /** "He", "she" and "it" are one sound in Chinese. */

@@ -6,6 +6,7 @@ import { type Agent, createAgentStorage, type StreamEvent } from '../../../platf
 import { type Figure, median } from '../../../tests/figures';
 import { makeProject, useFreshHome } from '../../../tests/projects';
 import { keepLogShort, openMemoryDatabase } from '../../memory';
+import { chatSessionReadWorkerClient } from '../history/ChatSessionReadWorkerClient';
 import { ChatService } from '../sessions/ChatService';
 import { createSupervisor } from './createSupervisor';
 
@@ -19,6 +20,8 @@ export async function bench(): Promise<Figure[]> {
   const file = join(home, 'memory.db');
   const database = openMemoryDatabase(file);
   const stopMoving = keepLogShort(database, file);
+  // As in the program.
+  chatSessionReadWorkerClient.configure(file);
   createAgentStorage({ db: database, id: 'bench' });
   try {
     const chat = new ChatService(database, () => {});
@@ -70,6 +73,7 @@ export async function bench(): Promise<Figure[]> {
     ];
   } finally {
     stopMoving();
+    chatSessionReadWorkerClient.shutdown();
     database.close();
     rmSync(home, { recursive: true, force: true });
   }

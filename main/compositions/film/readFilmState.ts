@@ -29,6 +29,7 @@ import {
   isUntouchedComposition,
 } from '../../../common/compositions';
 import { isSame, ownValue, textOf } from '../../../common/json';
+import { mapInPieces } from '../../../common/lists';
 import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
 import { isGraphic } from '../../../common/storyboard';
@@ -222,16 +223,14 @@ async function readCutSources(canvas: Canvas) {
 
 /** The media of these nodes, as far as they are there. */
 export async function readMedia(nodes: readonly CanvasNode[]) {
-  const media = await Promise.all(
-    nodes.map(async (node) => {
-      try {
-        const path = await resolveAssetUrlToPath(mediumOf(node) ?? '');
-        return { node, path, print: await fingerprintOf(path) };
-      } catch {
-        return undefined;
-      }
-    }),
-  );
+  const media = await mapInPieces(nodes, async (node) => {
+    try {
+      const path = await resolveAssetUrlToPath(mediumOf(node) ?? '');
+      return { node, path, print: await fingerprintOf(path) };
+    } catch {
+      return undefined;
+    }
+  });
   return media.filter((found) => found !== undefined);
 }
 

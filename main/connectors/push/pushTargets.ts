@@ -60,7 +60,10 @@ export function toPerson(platform: ConnectorPlatform, id: string): ConnectorPush
   return { platform, chatId: id, receiveIdType: PERSON_ID[platform] };
 }
 
-function listPeople({ connectors, connectedPlatforms }: Audience): ConnectorPushTarget[] {
+function listPeople({
+  connectors,
+  connectedPlatforms,
+}: Pick<Audience, 'connectors' | 'connectedPlatforms'>): ConnectorPushTarget[] {
   return connectedPlatforms.flatMap((platform) =>
     listAllowed(connectors, platform).map((id) => toPerson(platform, id)),
   );
@@ -68,9 +71,10 @@ function listPeople({ connectors, connectedPlatforms }: Audience): ConnectorPush
 
 /** The latest change first. Those who left the list have taken their chats along. */
 function listChats({ connectors, connectedPlatforms, bindings }: Audience): ConnectorPushTarget[] {
+  const people = new Set(listPeople({ connectors, connectedPlatforms }).map(keyOf));
   return bindings
-    .filter(({ platform, pushEnabled }) => pushEnabled && connectedPlatforms.includes(platform))
-    .filter(({ platform, madeBy }) => listAllowed(connectors, platform).includes(madeBy ?? ''))
+    .filter(({ pushEnabled }) => pushEnabled)
+    .filter(({ platform, madeBy }) => madeBy && people.has(keyOf(toPerson(platform, madeBy))))
     .map(toTarget);
 }
 

@@ -29,9 +29,11 @@ export function WithNodeNews({ children }: { children: ReactNode }) {
     [nodes, edges, retouched],
   );
   const states = useKept<States>(found);
-  const news = useKept<ReadonlyMap<string, News>>(
-    new Map([...states].flatMap(([id, state]) => (isNews(state) ? [[id, state] as const] : []))),
+  const told = useMemo(
+    () => new Map([...states].flatMap(([id, state]) => (isNews(state) ? [[id, state] as const] : []))),
+    [states],
   );
+  const news = useKept<ReadonlyMap<string, News>>(told);
   return (
     <MediaStates value={states}>
       <NodeNews value={news}>{children}</NodeNews>
@@ -49,11 +51,16 @@ function useRetouched(): RetouchedMedia | undefined {
 
 const isNews = (state: MediumState): state is News => state === 'outdated' || state === 'unused';
 
-/** The same object as long as it holds the same. */
-function useKept<Found extends ReadonlyMap<string, unknown>>(found: Found): Found {
+/** The same object as long as it holds the same. Each letter that is typed asks, so nothing is compared twice. */
+function useKept<Found extends ReadonlyMap<string, MediumState>>(found: Found): Found {
   const kept = useRef(found);
-  if (!isSame([...found], [...kept.current])) kept.current = found;
-  return kept.current;
+  return useMemo(() => {
+    const { current } = kept;
+    const isAlike =
+      found.size === current.size && [...found].every(([id, state]) => current.get(id) === state);
+    if (!isAlike) kept.current = found;
+    return kept.current;
+  }, [found]);
 }
 
 export function useNodeNews(): News | undefined {

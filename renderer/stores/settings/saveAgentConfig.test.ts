@@ -7,7 +7,8 @@ import { installTestBridge } from '../../installTestBridge';
 import { saveAgentConfig } from './saveAgentConfig';
 import { useSettingsStore } from './useSettingsStore';
 
-const base = getAgentDefinition('researcher').defaultInstructions;
+const researcher = getAgentDefinition('researcher');
+const base = researcher.defaultInstructions;
 
 test.each([
   ['for the first time', undefined, false, base],
@@ -26,6 +27,6 @@ test.each([
   useSettingsStore.setState(useSettingsStore.getInitialState(), true);
   await useSettingsStore.getState().loadSettings();
   const config = { instructions: 'B', ...(asItWas && { base: 'given' }) };
-  await saveAgentConfig('researcher', config, { asItWas });
+  await saveAgentConfig(researcher, config, { asItWas });
   expect(file.agentConfigs?.researcher).toEqual({ instructions: 'B', base: expected });
 });

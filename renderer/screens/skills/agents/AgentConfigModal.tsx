@@ -49,7 +49,7 @@ export function AgentConfigModal({
     options?: { asItWas: boolean },
   ): Promise<boolean> {
     try {
-      await saveAgentConfig(id, change, options);
+      await saveAgentConfig({ id, defaultInstructions }, change, options);
       setFailure(undefined);
       return true;
     } catch (error) {
