@@ -40,3 +40,23 @@ test('changes that come together are all there, in their order, and one that fai
     new Set(['ab']),
   );
 });
+
+test('no change overtakes a save that was asked for before it', async () => {
+  useFreshHome();
+  await makeProject();
+  const write = (word: string) =>
+    putFile(
+      'p1',
+      'canvas.json',
+      JSON.stringify({ nodes: [{ id: 'n', type: 'note', data: { word } }], edges: [] }),
+    );
+  write('first');
+  const seen: unknown[] = [];
+  const look = () =>
+    changeCanvasNode({ projectId: 'p1', nodeId: 'n' }, ({ data }) => {
+      seen.push(data.word);
+      return undefined;
+    });
+  await Promise.all([look(), look(), withCanvasLock('p1', async () => write('saved')), look(), look()]);
+  expect(seen).toEqual(['first', 'first', 'saved', 'saved']);
+});

@@ -2,7 +2,7 @@ import { type CanvasNode, parseCanvasDocument } from '../../../common/canvas';
 import { type PlaceFields, placeKey } from '../../../common/project';
 import { readRegularText, writeJsonAtomic } from '../../../platform/files';
 import { locateCanvas } from '../record/placeFiles';
-import { withCanvasLock } from './changeFiles';
+import { isLastForCanvas, withCanvasLock } from './changeFiles';
 
 type Change = (node: CanvasNode) => CanvasNode | undefined;
 
@@ -13,13 +13,18 @@ interface AskedChange {
   fail(error: unknown): void;
 }
 
-/** By canvas: what is asked for while others hold its lock. */
-const asked = new Map<string, AskedChange[]>();
+interface Turn {
+  changes: AskedChange[];
+  work: () => Promise<void>;
+}
+
+/** By canvas: what waits for its lock. */
+const waiting = new Map<string, Turn>();
 
 /**
  * Changes one node of a stored canvas. `change` answers nothing for a node that it is not meant for. Answers
  * whether the canvas was changed: it may be gone, unreadable, or without the node by now. Thousands of jobs may end at
- * once: what waits for the same canvas is written together, in the order of the calls.
+ * once: those that wait for the same canvas, and for nobody else, are written together.
  */
 export function changeCanvasNode(
   { nodeId, ...place }: PlaceFields & { nodeId: string },
@@ -28,20 +33,21 @@ export function changeCanvasNode(
   return new Promise((end, fail) => {
     const key = placeKey(place);
     const own = { nodeId, change, end, fail };
-    const others = asked.get(key);
-    if (others) {
-      others.push(own);
+    const last = waiting.get(key);
+    if (last && isLastForCanvas(place.projectId, last.work)) {
+      last.changes.push(own);
       return;
     }
     const changes = [own];
-    asked.set(key, changes);
-    withCanvasLock(place.projectId, () => {
-      asked.delete(key);
-      return changeNodes(place, changes);
-    }).catch((error) => {
-      if (asked.get(key) === changes) asked.delete(key);
-      for (const { fail } of changes) fail(error);
-    });
+    const work = () => changeNodes(place, changes);
+    waiting.set(key, { changes, work });
+    withCanvasLock(place.projectId, work)
+      .catch((error) => {
+        for (const { fail } of changes) fail(error);
+      })
+      .finally(() => {
+        if (waiting.get(key)?.work === work) waiting.delete(key);
+      });
   });
 }
 

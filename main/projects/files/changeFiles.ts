@@ -55,11 +55,21 @@ export function readCanvasToChange<Result>(projectId: string, read: () => Promis
  * The windows hear of the change, even right after a save of their own: else their next save would undo it.
  */
 export function withCanvasLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
+  lastWorks.set(projectId, work);
   return withKeyedLock(lockOf(projectId), async () => {
+    if (isLastForCanvas(projectId, work)) lastWorks.delete(projectId);
     fileWatcher.suppressChange(projectId, 0);
     await prepare(projectId);
     return work();
   });
+}
+
+/** By project: who stands at the end of those that wait for its lock. */
+const lastWorks = new Map<string, () => Promise<unknown>>();
+
+/** Whether nobody waits behind this one: what joins it overtakes no other change. */
+export function isLastForCanvas(projectId: string, work: () => Promise<unknown>): boolean {
+  return lastWorks.get(projectId) === work;
 }
 
 interface RequestedFile {
