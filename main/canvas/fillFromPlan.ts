@@ -4,6 +4,7 @@ import {
   collectCanvasNodes,
   collectStoryboardShots,
   type GraphNode,
+  indexById,
   isAiNodeType,
   nodeHasResult,
   nodesOfShots,
@@ -42,7 +43,7 @@ export async function fillFromPlan(
   before?: CanvasEnvelope,
 ): Promise<CanvasEnvelope> {
   const isNew = new Set(added);
-  const known = new Set(collectCanvasNodes(before?.nodes).map(({ id }) => id));
+  const known = indexById(collectCanvasNodes(before?.nodes));
   const prompts = (await readFile('assets-prompts.md')) ?? '';
   const planned = readPlannedAssets(prompts);
   // Of several versions of a film nobody knows which one is meant.
@@ -68,6 +69,7 @@ export async function fillFromPlan(
     const resultText = fileName ? await readFile(fileName) : undefined;
     const filled: Data = {
       ...data,
+      ...frameOfNode(known.get(String(node.id)), type),
       ...fieldsOf(String(type), asset && withoutFrame(asset, frame), shot),
       ...given,
       ...(resultText?.trim() && { resultText, status: 'done' }),
@@ -101,6 +103,13 @@ const withoutFrame = (entry: AssetEntry, frame: string | undefined): AssetEntry 
 function withoutCopiedFrame(data: Data, frame: string | undefined): Data {
   const { size, width, height, ...others } = data;
   return (size ?? `${width}x${height}`) === frame ? others : data;
+}
+
+/** With another one its finished medium would be out of date, and paid for again. */
+function frameOfNode(node: GraphNode | undefined, type: unknown): Data {
+  const { size, width, height } = (node?.type === type && node?.data) || {};
+  const frame = type === 'aiImage' ? { size } : type === 'aiVideo' ? { width, height } : {};
+  return Object.fromEntries(Object.entries(frame).filter(([, value]) => !isEmpty(value)));
 }
 
 function fieldsOf(type: string, asset: AssetEntry | undefined, shot: StoryboardShot | undefined): Data {

@@ -41,4 +41,11 @@ test('a shot whose picture the user has taken away is not left out: its film is 
   // Nobody should add a second film where only the link is missing.
   expect(await leftOut({ nodes, edges: edges.slice(0, 3) })).toEqual([]);
   expect(await warnings()).toEqual([expect.stringContaining('S02 / aiVideo 在 canvas 的节点没有连到镜头')]);
+  // Who deletes a second try has not given up the film, which is still to be built.
+  const again = { id: 'again', type: 'aiImage', data: { prompt: 'The sea' } };
+  const tried = { nodes: [...nodes.slice(0, 4), again], edges: [...edges.slice(0, 3)] };
+  tried.edges.push({ id: 'again', source: 'S02-image', target: 'again' });
+  const left = deleteNodes(readOpenCanvas(JSON.stringify(tried)), ['again']).canvas;
+  await leftOut(left);
+  expect(await warnings()).toEqual([expect.stringContaining('S02 / aiVideo 在 canvas 无节点')]);
 });

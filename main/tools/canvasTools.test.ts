@@ -165,6 +165,12 @@ test('a frame that the project had when its prompts were written is left out', a
   await write({ nodes: [{ id: 'board', type: 'storyboard', data: { shots } }, ...nodes], edges });
   const made = canvas().nodes.slice(1) as { data: { size: string } }[];
   expect(made.map(({ data }) => data.size)).toEqual(['1280x720', '1280x720', '720x720']);
+  // A finished one would have to be paid for again when the whole canvas is written anew without its size.
+  const [board, first, ...others] = canvas().nodes as { data: object }[];
+  put([board, { ...first, data: { ...first!.data, size: '1080x1920' } }, ...others] as never);
+  const anew = [{ id: 'board', type: 'storyboard', data: { shots } }, ...nodes];
+  expect(await write({ mode: 'replace', nodes: anew, edges })).toMatchObject({ success: true });
+  expect(canvas().nodes[1]).toMatchObject({ data: { size: '1080x1920' } });
 });
 
 test('what a new node leaves out comes from the plan, and what it says stays', async () => {

@@ -21,8 +21,8 @@ export function findAwaitedMedia(canvas: RawGraph): Ask {
 
 /** Whether anything has been made for the shots of a canvas. A picture of the user's own may have been there before them. */
 export function hasMediaOfShots(canvas: RawGraph): boolean {
-  const ofFilm = nodesOfFilm(canvas);
+  const isAwaited = findAwaitedMedia(canvas);
   return collectCanvasNodes(canvas.nodes).some(
-    (node) => ofFilm.has(node.id) && isMadeByRun(node) && nodeHasResult(node.type, node.data ?? {}),
+    (node) => isAwaited(node) && isMadeByRun(node) && nodeHasResult(node.type, node.data ?? {}),
   );
 }

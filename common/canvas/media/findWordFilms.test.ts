@@ -11,6 +11,12 @@ const media = [node('one', 'aiVideo'), node('two', 'aiVideo'), node('picture', '
 test.each<[string, object[], object[], string[]]>([
   ['one has lost its picture', [board(), ...media], [link('picture', 'one')], ['two']],
   ['its shot leads to it', [board(), ...media], [link('picture', 'one'), link('board', 'two')], []],
+  [
+    'its shot leads to it, and has lost its picture',
+    [board(['S01 aiImage']), ...media],
+    [link('picture', 'one'), { ...link('board', 'two'), sourceHandle: 'shot-S01' }],
+    ['two'],
+  ],
   ['it has a picture of its own', [board(), node('two', 'aiVideo', { sourceImageUrls: ['a'] })], [], []],
   ['all were planned so', [board(), ...media], [], []],
   ['the only picture was deleted', [board(['S01 aiImage']), media[0]!], [], ['one']],

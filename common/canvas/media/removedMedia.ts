@@ -7,6 +7,7 @@ import {
   indexById,
   nodesOfShots,
   type RawGraph,
+  shotOfLink,
 } from '../canvasGraph';
 import { isAiNodeType } from '../nodes/kinds';
 
@@ -40,14 +41,18 @@ export function rememberRemovedMedia(
 
 /**
  * Answers whether a medium of a shot was taken off the canvas: an agent that misses it would bring it back. So it would a
- * film whose picture is gone, since no link leads there any more.
+ * film whose picture is gone, since no link leads there any more; where the shot still has one, its film is missed.
  */
-export function readRemovedMedia({
-  nodes,
-}: Pick<RawGraph, 'nodes'>): (shotId: string, type: string) => boolean {
-  const removed = new Set(collectCanvasNodes(nodes).flatMap(removedMediaOf));
+export function readRemovedMedia({ nodes, edges }: RawGraph): (shotId: string, type: string) => boolean {
+  const all = collectCanvasNodes(nodes);
+  const removed = new Set(all.flatMap(removedMediaOf));
+  const pictures = new Set(all.flatMap(({ id, type }) => (type === 'aiImage' ? id : [])));
+  const pictured = new Set(
+    collectCanvasEdges(edges).flatMap((edge) => (pictures.has(edge.target) ? shotOfLink(edge) : [])),
+  );
   return (shotId, type) =>
-    removed.has(keyOf(shotId, type)) || (type === 'aiVideo' && removed.has(keyOf(shotId, 'aiImage')));
+    removed.has(keyOf(shotId, type)) ||
+    (type === 'aiVideo' && removed.has(keyOf(shotId, 'aiImage')) && !pictured.has(shotId));
 }
 
 /** Whether any shot has lost a medium of this kind. */

@@ -95,6 +95,28 @@ test.each<[string, () => void, string]>([
   expect(await step()).toBe(expected);
 });
 
+test('an episode that kept its frame is not behind, whatever the series gets next', async () => {
+  await makeProject({ id: 's', aspectRatio: '16:9', activeEpisodeId: 'ep-002' }, 2);
+  const episode: Place = { scope: 'episode', projectId: 's', episodeId: 'ep-001' };
+  const data = { prompt: 'sea', status: 'done', resultVideoUrl: 'asset://s/videos/a.mp4' };
+  const film = { id: 'film', type: 'aiVideo', data: { ...data, width: 1280, height: 720 } };
+  const edges = [{ id: 'e', source: 'board', target: 'film', sourceHandle: 'shot-s1' }];
+  putFile('s', 'episodes/ep-001/canvas.json', JSON.stringify({ nodes: [board('Hi'), film], edges }));
+  putFile('s', 'assets/videos/a.mp4', 'sea');
+  const wide = page().replace('width="2"', 'width="1280"').replace('height="2"', 'height="720"');
+  putFile('s', 'episodes/ep-001/index.html', wide);
+  const stepIn = async (aspectRatio: '16:9' | '9:16' | '1:1') => {
+    await patchVisualSpec('s', { aspectRatio }, { source: 'user' });
+    return (await readFilmState(episode)).step;
+  };
+  await (await beginCut(episode))();
+  expect(await stepIn('9:16')).toBe('cut');
+  // A word of it is changed meanwhile.
+  await (await beginCut(episode))();
+  expect(await stepIn('1:1')).toBe('cut');
+  expect(await stepIn('16:9')).toBe('cut');
+});
+
 test('a film whose shots are charts, or the clips of the user, needs no media', async () => {
   const clip = { id: 'clip', type: 'video', data: { videoUrl: 'asset://p/videos/a.mp4' } };
   const put = (...shotTypes: string[]) => {

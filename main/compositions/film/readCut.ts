@@ -14,7 +14,10 @@ interface Cut {
 /** How long the cut of a place is, and its frame; nothing while there is none. */
 export async function readCut(place: Place): Promise<Cut | undefined> {
   const page = await readTextIfThere(fileOf(place, COMPOSITION_FILE).absolutePath).catch(() => undefined);
-  if (!page || isUntouchedComposition(page)) return undefined;
+  return page && !isUntouchedComposition(page) ? cutOf(page) : undefined;
+}
+
+export function cutOf(page: string): Cut | undefined {
   const { attributes } = findRoot(readElements(page)) ?? {};
   const [seconds, width, height] = ['duration', 'width', 'height'].map((name) =>
     Number(attributes?.[`data-${name}`]),

@@ -33,7 +33,7 @@ import { mapInPieces } from '../../../common/lists';
 import { baseNameOf } from '../../../common/paths';
 import type { Place } from '../../../common/project';
 import { isGraphic } from '../../../common/storyboard';
-import type { AspectRatio } from '../../../common/visualSpec';
+import { type AspectRatio, nearestAspectRatio } from '../../../common/visualSpec';
 import { fingerprintOf } from '../../../platform/files';
 import { readAgentWords, readMediaFacts, withoutLostJobs } from '../../canvas';
 import { lengthOf } from '../../media';
@@ -50,6 +50,7 @@ import { reframeTemplate } from '../workspace/compositionTemplate';
 import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type FilmSources, hashOf, readFilmSources, timeOf } from './filmSources';
 import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
+import { cutOf } from './readCut';
 
 /**
  * Whether what stands at a place is older than what it was made from: the film than its page, the page than its canvas,
@@ -155,7 +156,7 @@ const HEARD = 0.15;
 async function isBehind(
   workspace: string,
   canvas: FramedCanvas,
-  { files }: FilmSources,
+  { files, text }: FilmSources,
   { cut }: MadeFrom,
 ): Promise<boolean> {
   const { media, lines, drawn, sounds } = await readCutSources(canvas);
@@ -170,7 +171,7 @@ async function isBehind(
   const now = new Set(media.map(({ print }) => print));
   const fits = (address: string, seconds: number) => seconds - (cut.sounds?.[address] ?? seconds) < HEARD;
   return (
-    isOfOldFrame(canvas, cut.frame) ||
+    isOfOldFrame(canvas, text, cut.frame) ||
     lines !== cut.lines ||
     drawn !== (cut.drawn ?? drawn) ||
     Object.entries(sounds).some(([address, seconds]) => !fits(address, seconds)) ||
@@ -179,10 +180,16 @@ async function isBehind(
   );
 }
 
-/** An episode that has kept the old frame, as finished ones do when another gets a new one, keeps its page, too. */
-function isOfOldFrame(canvas: FramedCanvas, frame: AspectRatio | undefined): boolean {
+/**
+ * An episode that has kept the old frame, as finished ones do when another gets a new one, keeps its page, too. That may
+ * have been cut when the project had a `frame` of which this episode has nothing.
+ */
+function isOfOldFrame(canvas: FramedCanvas, page: string, frame: AspectRatio | undefined): boolean {
   const { aspectRatio = frame } = canvas;
-  return frame !== undefined && frame !== aspectRatio && followFrame(canvas, frame, aspectRatio!).size === 0;
+  if (frame === undefined || aspectRatio === undefined || frame === aspectRatio) return false;
+  const cut = cutOf(page);
+  const own = cut ? nearestAspectRatio(cut.width, cut.height) : frame;
+  return own !== aspectRatio && followFrame(canvas, own, aspectRatio).size === 0;
 }
 
 /**

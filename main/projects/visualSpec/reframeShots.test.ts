@@ -121,6 +121,31 @@ test('an episode that kept its frame gets the new one when an agent names that f
   expect(sizes()).toEqual(['1280x720', '720x1280']);
 });
 
+test('a finished film whose picture was deleted keeps its episode from a new frame', async () => {
+  await makeProject({ aspectRatio: '16:9', activeEpisodeId: 'ep-002' }, 2);
+  const path = 'episodes/ep-001/canvas.json';
+  const { nodes } = JSON.parse(canvas());
+  const data = { width: 1280, height: 720, prompt: 'sea', status: 'done', resultVideoUrl: 'a.mp4' };
+  const film = { id: 'film', type: 'aiVideo', data };
+  putFile('p1', path, JSON.stringify({ nodes: [nodes[0], film], edges: [] }));
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'user' });
+  expect(sizesIn(path).film).toBe('1280x720');
+});
+
+test('a shot that an episode got after it kept its frame does not hide the old one', async () => {
+  await makeProject({ aspectRatio: '9:16', activeEpisodeId: 'ep-001' }, 2);
+  const path = 'episodes/ep-001/canvas.json';
+  const { nodes, edges } = JSON.parse(canvas({ status: 'done', resultImageUrl: 'a.png' }));
+  const late = { id: 'late', type: 'aiVideo', data: { prompt: 'late', width: 720, height: 1280 } };
+  const put = () => putFile('p1', path, JSON.stringify({ nodes: [...nodes, late], edges }));
+  put();
+  await patchVisualSpec('p1', { aspectRatio: '9:16' }, { source: 'agent', episodeId: 'ep-001' });
+  expect(sizesIn(path)).toMatchObject({ first: '720x1280', late: '720x1280', square: '720x720' });
+  put();
+  await patchVisualSpec('p1', { aspectRatio: '1:1' }, { source: 'user' });
+  expect(sizesIn(path)).toMatchObject({ first: '720x720', late: '720x720' });
+});
+
 test('prompts without a canvas follow the new frame: that gets it when it is built', async () => {
   await makeProject({ aspectRatio: '16:9' });
   const look = printOfLook(await readVisualSpec('p1'));

@@ -69,17 +69,18 @@ async function reframeCanvas(
   if (isDone) await keepFrameKnown(place, before, to);
 }
 
-/** An episode that kept its media at an earlier change has the frame of that time. */
+/**
+ * An episode that kept its media at an earlier change has the frame of that time, which most of its shots show. What it got
+ * since then has that of the series.
+ */
 function findNewFrames(
   canvas: CanvasEnvelope,
   { before, to, isEpisode }: NewFrame & { isEpisode: boolean },
 ): ReturnType<typeof followFrame> {
-  const frames = new Set([before.aspectRatio, to, ...(isEpisode ? ASPECT_RATIOS : [])]);
-  for (const from of frames) {
-    const found = followFrame(canvas, from, to);
-    if (found.size > 0) return from === to ? new Map() : found;
-  }
-  return new Map();
+  const old = [before.aspectRatio, ...(isEpisode ? ASPECT_RATIOS : [])];
+  const found = old.map((from) => ({ from, frames: followFrame(canvas, from, to) }));
+  const most = found.reduce((best, other) => (other.frames.size > best.frames.size ? other : best));
+  return new Map([found[0]!, most].flatMap(({ from, frames }) => (from === to ? [] : [...frames])));
 }
 
 /** Its documents have followed the change of the frame, and nobody need be sent for it. */

@@ -114,4 +114,9 @@ test('the brief names the frame that was chosen since', async () => {
   expect(readText('p1', 'topic.md')).toBe(
     '---\nstage: topic\ntvcAspectRatio: "9:16"\ntvcSlogan: Tea\n---\n\nA cup.\n',
   );
+  // What the user asks for there himself waits for who reads it.
+  const wish = '---\nstage: topic\ntvcAspectRatio: "1:1"\n---\n\nA cup.\n';
+  putFile('p1', 'topic.md', wish);
+  await patchVisualSpec('p1', { notes: 'Rain' }, { source: 'agent' });
+  expect(readText('p1', 'topic.md')).toBe(wish);
 });

@@ -83,16 +83,17 @@ function changeVisualSpec(
       updatedAt: new Date().toISOString(),
     });
     await noteFrame(projectId, spec);
+    // Else what the user has written there since is a wish, which nobody has heard yet.
+    if (spec.aspectRatio !== current.aspectRatio) {
+      await noteFrameInBrief(projectId, spec.aspectRatio).catch(console.warn);
+    }
     return { before: current, spec };
   });
 }
 
-/**
- * project.json repeats the frame for those who list projects or add episodes, and so does the brief that agents read:
- * from an older one the next script would bring the old frame back.
- */
-async function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
-  await withProjectLock(projectId, async () => {
+/** project.json repeats the frame for those who list projects or add episodes. */
+function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
+  return withProjectLock(projectId, async () => {
     const project = await readProjectById(projectId);
     if (!project || project.visualSpecAspectRatio === aspectRatio) return;
     const told = BRIEFED_FRAME.filter((field) => project[field]).map((field) => [field, aspectRatio]);
@@ -102,11 +103,11 @@ async function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promis
       visualSpecAspectRatio: aspectRatio,
     });
   });
-  await noteFrameInBrief(projectId, aspectRatio).catch(console.warn);
 }
 
 const BRIEFED_FRAME = ['aspectRatio', 'tvcAspectRatio'] as const;
 
+/** So does the brief that agents read: from an older one the next script would bring the old frame back. */
 async function noteFrameInBrief(projectId: string, aspectRatio: AspectRatio): Promise<void> {
   const topic = resolveSafePath(projectId, 'topic.md');
   await withKeyedLock(topic, async () => {
