@@ -19,3 +19,9 @@ test.each<[string, ReturnType<typeof saysModelIsUnknown>]>([
 ])('%s: %s', (words, unknown) => {
   expect(saysModelIsUnknown(words)).toBe(unknown);
 });
+
+test('a service that sends a page of blanks behind the word holds nobody up', () => {
+  const start = performance.now();
+  for (const mark of [' ', ':']) expect(saysModelIsUnknown(`model${mark.repeat(300_000)}~`)).toBe(false);
+  expect(performance.now() - start).toBeLessThan(2000);
+});

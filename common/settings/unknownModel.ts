@@ -1,5 +1,8 @@
-/** A name in a refusal, with or without marks around it. */
-const NAME = String.raw`[\s:'"\`“”‘’「」]*(?:[\w./:@-]+)?[\s'"\`“”‘’「」]*`;
+/**
+ * A name in a refusal, with or without marks around it. Each part has its limit: a service may send megabytes of blanks, and
+ * without one every way to share them out would be tried.
+ */
+const NAME = String.raw`[\s:'"\`“”‘’「」]{0,9}[\w./:@-]{0,200}[\s'"\`“”‘’「」]{0,9}`;
 const UNKNOWN = new RegExp(
   [
     String.raw`\bmodel[ _-]?(?:is |was )?not[ _-]?found\b`,

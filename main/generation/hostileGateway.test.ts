@@ -66,3 +66,23 @@ test.each(HINTS)('a gateway outside that %s at home gets nobody to ask there', a
   await expect(editProjectImage(edit)).rejects.toThrow(/refused|not allowed/);
   expect(camera.requests).toEqual([]);
 });
+
+test.each<[name: string, answer: (reason: string) => object, types: TaskType[]]>([
+  ['in place of a result', (message) => ({ code: 401, message }), WISHES.map(([type]) => type)],
+  [
+    'of a job that has failed',
+    (message) => ({ task_id: 't', status: 'failed', error: { message } }),
+    ['generate-video'],
+  ],
+])('a reason %s is told in short, and without the key in it', async (name, answer, types) => {
+  const reason = `No for sk-abcdefghijklmnopqrstuvwxyz0123. ${'No way. '.repeat(100_000)}`;
+  doubles.gateway.disturb = () => ({ json: answer(reason) });
+  for (const [type, args] of WISHES.filter(([type]) => types.includes(type))) {
+    const place = { projectId: 'p', nodeId: `${name}-${type}`, pollConfig: { pollIntervalMs: 1 } };
+    const id = taskQueueService.enqueue(type, { ...args, ...place });
+    await vi.waitFor(() => expect(taskQueueService.getTaskById(id)!.status).toBe('failed'));
+    const { error } = taskQueueService.getTaskById(id)!;
+    expect(error).toMatch(/No for (?!sk-abcdefghijklmnop).{3,20}\. No way/);
+    expect(error!.length).toBeLessThan(1000);
+  }
+});

@@ -12,7 +12,7 @@ export {
   placeOrder,
   readOrderAnswer,
 } from './gateway/placeOrder';
-export { readRefusal } from './gateway/readError';
+export { quoteReason, readRefusal } from './gateway/readError';
 export { type MadeFile, readMadeFile } from './gateway/readMadeFile';
 export type { SpeechOrder } from './gateway/speech';
 export { FunctionHttpError, formatEdgeFunctionError } from './hosted/functionErrors';

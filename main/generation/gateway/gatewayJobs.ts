@@ -5,7 +5,6 @@ import {
   normalizePollResponse,
   toGatewayContentUrl,
 } from '../../../common/tasks';
-import { withoutQuotedMedia } from '../../../platform/agents';
 import { putInPlace } from '../../../platform/files';
 import { AddressRefused } from '../../../platform/network';
 import { checkMedium, type Medium } from '../../media';
@@ -16,6 +15,7 @@ import {
   isSameOrigin,
   NoAnswer,
   placeOrder,
+  quoteReason,
   type RequestOptions,
   readOrderAnswer,
   readRefusal,
@@ -102,7 +102,7 @@ export async function pollGatewayJob(
       if ([401, 403].includes(response.status)) throw new GatewayError(message, response.status);
       if (isPassingStatus(response.status) || answer === undefined) throw new LostAnswer(message);
       const state = normalizePollResponse(answer, response.status >= 400);
-      if (state.error) state.error.message = withoutQuotedMedia(state.error.message);
+      if (state.error) state.error.message = quoteReason(state.error.message);
       // It may be the job of another account.
       if (response.status === 404) throw new NotDownloaded(state.error?.message ?? message, response.status);
       return state;

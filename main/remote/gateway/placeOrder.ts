@@ -1,10 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import { tryParseJson } from '../../../common/json';
-import { maskSecrets } from '../../../platform/secrets';
 import { NoAnswer, RequestTimeout } from '../request';
 import { GatewayError } from './GatewayError';
-import { readError, refusalIn, refusalInstead } from './readError';
+import { quoteReason, readError, refusalIn, refusalInstead } from './readError';
 
 /** Nobody knows whether a paid order was taken: its answer never came, or makes no sense. */
 export class OrderUnanswered extends Error {
@@ -91,7 +90,7 @@ export async function readOrderBytes(response: Response): Promise<Buffer> {
 export function emptyAnswer(answer: unknown, message: string): Error {
   const refusal = refusalInstead(answer);
   return refusal
-    ? new GatewayError(`${message} (HTTP 200): ${maskSecrets(refusal)}`)
+    ? new GatewayError(`${message} (HTTP 200): ${quoteReason(refusal)}`)
     : new OrderUnanswered(message);
 }
 

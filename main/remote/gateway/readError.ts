@@ -19,11 +19,16 @@ export async function readRefusal(response: Response, fallback: string): Promise
   console.warn(`[gateway] ${head}:`, maskSecrets(told).slice(0, 1000));
   const answer = tryParseJson(body);
   const message = isPlainObject(answer) ? textOf(answer.message) : undefined;
-  const reason = refusalIn(answer) ?? (message === undefined ? told : withoutQuotedMedia(message));
+  const reason = refusalIn(answer) ?? message ?? told;
   const named = { ...namedIn(answer), retryAfterMs: readRetryAfter(response.headers.get('retry-after')) };
   // A page comes from something on the way, and tells a user nothing.
   if (!reason || reason.startsWith('<')) return new GatewayError(head, status, named);
-  return new GatewayError(`${head}: ${maskSecrets(reason).slice(0, LONGEST_REASON)}`, status, named);
+  return new GatewayError(`${head}: ${quoteReason(reason)}`, status, named);
+}
+
+/** A gateway's reason as it is stored and shown: without secrets and pictures, and no longer than anybody reads. */
+export function quoteReason(words: string): string {
+  return maskSecrets(withoutQuotedMedia(words)).slice(0, LONGEST_REASON);
 }
 
 /** The gateway's own words where an answer tells of an error. */

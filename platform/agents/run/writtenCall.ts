@@ -14,23 +14,40 @@ interface WrittenCall {
 }
 
 /** Some models have marks of their own; others write a block of code, or the bare object in a line of its own. */
-const BEGINNINGS = /(?:^|```[\w-]*|<tool_call>)\s*(?=\{)/gm;
-const CALLS_BEFORE = /(?:<tool_call>(?:(?!<tool_call>)[\s\S])*<\/tool_call>\s*)+$/;
+const BEGINNINGS = /(?:^[ \t]*|(?:```[\w-]*|<tool_call>)\s*)(?=\{)/gm;
+/** So many letters are read in search of a call: in a long answer every line may begin like one, and be read to the end. */
+const MOST_READ = 50_000_000;
 
-function findWrittenCall(text: string): WrittenCall | undefined {
+export function findWrittenCall(text: string): WrittenCall | undefined {
   const whole = text
     .trimEnd()
     .replace(/(?:```|<\/tool_call>)$/, '')
     .trimEnd();
   if (!whole.endsWith('}')) return undefined;
+  let read = 0;
   for (const { index, 0: mark } of whole.matchAll(BEGINNINGS)) {
-    const record = parse(whole.slice(index + mark.length));
-    if (record === undefined) continue;
+    const json = whole.slice(index + mark.length);
+    const record = parse(json);
+    if (record === undefined) {
+      read += json.length;
+      if (read > MOST_READ) break;
+      continue;
+    }
     const { name, arguments: args, parameters = {} } = record;
-    const before = whole.slice(0, index).replace(CALLS_BEFORE, '').trimEnd();
-    return typeof name === 'string' ? { name, args: args ?? parameters, at: before.length } : undefined;
+    const at = withoutLastCalls(whole.slice(0, index)).length;
+    return typeof name === 'string' ? { name, args: args ?? parameters, at } : undefined;
   }
   return undefined;
+}
+
+function withoutLastCalls(text: string): string {
+  let rest = text.trimEnd();
+  while (rest.endsWith('</tool_call>')) {
+    const start = rest.lastIndexOf('<tool_call>');
+    if (start < 0) break;
+    rest = rest.slice(0, start).trimEnd();
+  }
+  return rest;
 }
 
 function parse(json: string): Record<string, unknown> | undefined {

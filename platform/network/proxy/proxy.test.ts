@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { certificate } from '../../../tests/doubles/certificate';
 import { startProxy } from '../../../tests/doubles/proxy';
 import { hideSecrets } from '../../secrets';
-import { networkVariables, proxyAgentFor, proxyFor } from '..';
+import { networkVariables, openPublic, proxyAgentFor, proxyFor } from '..';
 import { ProxyDispatcher } from './ProxyDispatcher';
 
 const names = new Map<string, string[]>();
@@ -124,6 +124,19 @@ test('a library with connections of its own goes the same way', async () => {
     get(url, { agent, ca: certificate.cert }, resolve).on('error', reject),
   );
   expect((await answer.toArray()).join('')).toBe('outside.doubles.test/page');
+  proxy.stop();
+  mirror.stop();
+});
+
+test.each(['http', 'https'])('a film’s picture at an %s address comes through the proxy', async (scheme) => {
+  const mirror = await startMirror();
+  const proxy = await startProxy({ hosts: { 'outside.doubles.test': mirror.url }, login: 'a:b' });
+  for (const variable of ['HTTP_PROXY', 'HTTPS_PROXY']) vi.stubEnv(variable, `a:b@${proxy.host}`);
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
+  const answer = await openPublic(`${scheme}://outside.doubles.test/page?a=1#b`);
+  expect((await answer.toArray()).join('')).toBe('outside.doubles.test/page?a=1');
+  await expect(openPublic(`${scheme}://nas.lan/page`)).rejects.toThrow('not allowed');
+  expect(proxy.asked).toHaveLength(1);
   proxy.stop();
   mirror.stop();
 });
