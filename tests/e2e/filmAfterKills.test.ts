@@ -16,10 +16,11 @@ test('the film is made all the same when the program is killed while it plans, g
   await maker.approve('storyboard.md', 'assets-prompts.md', 'canvas.json');
   await maker.answer('就按这个方案');
 
-  const film = /^\/results\/.+\.mp4$/;
-  files.answer({ path: film }, { hang: true });
+  // As many as are made at a time: an order whose answer is lost is not placed again, and the film would lack its medium.
+  const films = { path: /^\/results\/.+\.mp4$/ };
+  files.answer(films, { hang: true, times: 3 });
   await maker.generate();
-  await files.waitFor({ path: film }, 1);
+  await files.waitFor(films, 3);
   await maker.lose();
   await maker.window.click('.pipeline-bar__summary button:enabled ::-p-text(继续生成)');
   await maker.waitForCut();

@@ -35,11 +35,12 @@ import { failureOf, StepJobs } from './StepJobs';
 export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   const { state, setState, writer } = work.context;
   const start = Date.now();
-  // What has ended before is in its node then; what ends later counts as made since.
-  await taskQueueService.untilTold(work.place.projectId);
-  await freeLostNodes(work);
+  // First, or a job that ends during the next lines would count as dealt with before its result is in its node.
   const jobs = new StepJobs(work.ids);
   try {
+    // What has ended before is in its node then; what ends later counts as made since.
+    await taskQueueService.untilTold(work.place.projectId);
+    await freeLostNodes(work);
     const canvas = await readStoredCanvas(work.output);
     const facts = await readMediaFacts(work.place, canvas);
     // What is added or changed meanwhile is for the next run, which the user starts.

@@ -26,6 +26,7 @@ import { ChatService } from '../../chat';
 import { startCompositions } from '../../compositions';
 import { registerGenerationTasks } from '../../generation';
 import { initChatSchema } from '../../memory';
+import { withCanvasLock } from '../../projects';
 import { taskQueueService } from '../../tasks';
 import { type McpAvailableTool, mcpServerManager } from '../../toolServers';
 import {
@@ -604,6 +605,37 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   expect(await chat.sessions.getHistory('long', 'assets')).toEqual([]);
   expect(await ask('workflow:resume', runId)).toMatchObject({ success: false });
   expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
+});
+
+test('a run that goes on while a job ends is cut with what that job has made', async () => {
+  await canvasProject('late', [picture('dusk')]);
+  const painted = gate();
+  const image = { b64_json: (await paint()).toString('base64') };
+  doubles.gateway.answer({ body: { prompt: 'dusk' } }, { delay: painted.opened, json: { data: [image] } });
+  says('asset-generator', orderDue('late'));
+  const started = await generate('late');
+  const runId = started.success ? started.runId : '';
+  await doubles.gateway.waitFor({ body: { prompt: 'dusk' } });
+  await ask('workflow:suspend', runId);
+  await status('late', 'suspended');
+
+  // The job ends just after the run has looked for such ends, and its result has to wait for others who write.
+  const written = gate();
+  const untilTold = vi.spyOn(taskQueueService, 'untilTold').mockImplementationOnce(async () => {
+    void withCanvasLock('late', () => written.opened);
+    painted.open();
+    await expect.poll(() => taskQueueService.getQueue({ runId, status: 'completed' })).toHaveLength(1);
+    setTimeout(written.open, 500);
+  });
+  let cutFrom: unknown;
+  says('video-editor', () => {
+    cutFrom = nodesOf('late').dusk;
+    return { text: 'Cut.' };
+  });
+  await ask('workflow:resume', runId);
+  await status('late', 'completed');
+  untilTold.mockRestore();
+  expect(cutFrom).toMatchObject({ status: 'done' });
 });
 
 test('what still waits when a run is stopped is not made, and is ordered again when it goes on', async () => {
