@@ -34,6 +34,7 @@ import {
   createGenerateAudioTool,
   createGenerateImageTool,
   createGenerateVideoTool,
+  orderForNode,
 } from '../../tools';
 import { createWorkflows, registerWorkflowHandlers, type WorkflowRuns } from '..';
 import { findCanvasObstacle } from './findCanvasObstacle';
@@ -636,6 +637,30 @@ test('a run that goes on while a job ends is cut with what that job has made', a
   await status('late', 'completed');
   untilTold.mockRestore();
   expect(cutFrom).toMatchObject({ status: 'done' });
+});
+
+test('an order counts as paid for from the moment that there is a job, and not before', async () => {
+  await canvasProject('killed', [picture('dusk')]);
+  const place = { projectId: 'killed', nodeId: 'dusk' };
+  const storing = vi.spyOn(taskQueueService, 'enqueueDurable').mockImplementationOnce(async () => {
+    // Were the program killed now, this would stay.
+    expect(nodesOf('killed').dusk).toMatchObject({ status: 'generating' });
+    expect(nodesOf('killed').dusk).not.toHaveProperty('orderedFrom');
+    throw new Error('stuck');
+  });
+  await expect(orderForNode(place)).rejects.toThrow('stuck');
+  storing.mockRestore();
+  expect(nodesOf('killed').dusk).toMatchObject({ status: 'idle' });
+
+  const painted = gate();
+  const image = { b64_json: (await paint()).toString('base64') };
+  doubles.gateway.answer({ body: { prompt: 'dusk' } }, { delay: painted.opened, json: { data: [image] } });
+  await orderForNode(place);
+  expect(nodesOf('killed').dusk).toMatchObject({ status: 'generating', orderedFrom: { words: 'dusk' } });
+  painted.open();
+  await expect
+    .poll(() => nodesOf('killed').dusk)
+    .toMatchObject({ status: 'done', madeFrom: { words: 'dusk' } });
 });
 
 test('what still waits when a run is stopped is not made, and is ordered again when it goes on', async () => {

@@ -92,17 +92,31 @@ async function placeOrder(place: OrderPlace, order: NodeOrder, options: EnqueueO
   const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
   if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
   // Before the job is stored: its end may come at any time from then on.
+  const { orderedFrom: sources, ...patch } = order.nodePatch;
   let before: CanvasNode['data'] | undefined;
   await changeCanvasNode(place, (node) => {
     before = node.data;
-    const data: CanvasNode['data'] = { ...node.data, ...order.nodePatch, status: 'generating' };
-    delete data.errorMessage;
-    return { ...node, data };
+    const { errorMessage, orderedFrom, ...data } = node.data;
+    return { ...node, data: { ...data, ...patch, status: 'generating' } };
   });
   const { status, errorMessage, orderedFrom } = before ?? {};
+  // With these the node counts as paid for. Were the program killed before there is a job, nobody would ever order it again.
+  let told: Promise<unknown> | undefined;
+  const tellSources = () => {
+    told ??= changeCanvasNode(place, (node) =>
+      sources && node.data.status === 'generating'
+        ? { ...node, data: { ...node.data, orderedFrom: sources } }
+        : undefined,
+    ).catch((error) => console.error('[canvas-patch] Order not noted:', place.nodeId, error));
+    return told;
+  };
+  const stopListening = taskQueueService.registerTaskQueuedHook((task) => {
+    if (isTaskOfNode(task, place)) void tellSources();
+  });
   try {
     const answer = await enqueue(order.request, { ...options, nodeBefore: { status, errorMessage } });
     if (!answer.success) throw new Error(answer.error);
+    await tellSources();
     return answer.taskId;
   } catch (error) {
     // A job that was under way already may have ended meanwhile.
@@ -112,6 +126,8 @@ async function placeOrder(place: OrderPlace, order: NodeOrder, options: EnqueueO
         : undefined,
     );
     throw error;
+  } finally {
+    stopListening();
   }
 }
 
