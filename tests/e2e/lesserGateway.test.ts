@@ -160,5 +160,10 @@ test('without anybody who speaks there is a film all the same', async () => {
   const before = speech().length;
   await main.click(`${BAR} button ::-p-text(补齐素材)`);
   await main.click('[role="dialog"] button:enabled ::-p-text(确认开始)');
-  await expect.poll(() => voicesOf(speech().slice(before))).toEqual(['alloy', 'alloy', 'nova']);
+  // The old one may be asked for first, and is refused.
+  const taken = () =>
+    speech()
+      .slice(before)
+      .filter(({ json }) => (json as { model: string }).model === 'speech-2');
+  await expect.poll(() => voicesOf(taken())).toEqual(['alloy', 'alloy', 'nova']);
 });
